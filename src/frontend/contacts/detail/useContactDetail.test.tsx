@@ -1,8 +1,10 @@
 import { act, renderHook, waitFor } from '@testing-library/react';
+import type { ReactNode } from 'react';
 import { beforeEach, expect, it, vi } from 'vitest';
 import { defaultContactCapabilities } from '../../../shared/contact-records';
 import { useNoteDraftsStore, useSelectedWorkspaceStore, useUserStore } from '../../foundation/stores';
 import { deferred, scriptBridge } from '../../foundation/testing';
+import { PersistentView } from '../../foundation/ui';
 import { contactsClient } from '../model';
 import { sampleContact } from '../model/testing';
 import { type ContactDetailProps, useContactDetail } from './useContactDetail';
@@ -25,6 +27,7 @@ const SNAPSHOT = {
 };
 
 beforeEach(() => {
+  isShown = true;
   useNoteDraftsStore.setState({ drafts: {} });
   useUserStore.setState({ user_id: '1' });
   useSelectedWorkspaceStore.setState({ myRole: 'admin' });
@@ -38,6 +41,12 @@ beforeEach(() => {
   }));
 });
 
+/** Whether the screen with the drawer is shown. */
+let isShown = true;
+const Screen = ({ children }: { children: ReactNode }) => (
+  <PersistentView active={isShown}>{children}</PersistentView>
+);
+
 async function open(fields: Partial<ContactDetailProps> = {}) {
   const props = {
     contact: sampleContact(),
@@ -47,7 +56,7 @@ async function open(fields: Partial<ContactDetailProps> = {}) {
     onChanged: vi.fn(),
     ...fields,
   };
-  const view = renderHook(useContactDetail, { initialProps: props });
+  const view = renderHook(useContactDetail, { initialProps: props, wrapper: Screen });
   await waitFor(() =>
     expect([
       view.result.current.people.areReady,
@@ -56,6 +65,17 @@ async function open(fields: Partial<ContactDetailProps> = {}) {
   );
   return { ...view, props };
 }
+
+it.each([false, true])('makes way for another screen, unless edits are unsaved (%s)', async (isDirty) => {
+  const { result, rerender, props } = await open({ initialIntent: 'edit_fields' });
+  if (isDirty) act(() => result.current.edits.edit({ firstName: 'New' }));
+  isShown = false;
+  rerender({ ...props });
+  expect([props.onClose.mock.calls.length, result.current.leaving.isAsking]).toEqual([
+    isDirty ? 0 : 1,
+    isDirty,
+  ]);
+});
 
 it('applies an intent once for each opening, and ignores older snapshots', async () => {
   const { result, rerender, props } = await open({ initialIntent: 'edit_fields' });

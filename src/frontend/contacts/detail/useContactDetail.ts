@@ -1,8 +1,9 @@
-import { useState } from 'react';
+import { useEffect, useState } from 'react';
 import type { ContactRecord } from '../../../shared/contact-records';
 import { workspaceRoleCapabilities } from '../../../shared/roles';
-import { useFollow } from '../../foundation/kit';
+import { useFollow, useLatest } from '../../foundation/kit';
 import { useSelectedWorkspaceStore } from '../../foundation/stores';
+import { usePersistentViewActive } from '../../foundation/ui';
 import { contactsClient, type NamedItem, scopeOf, useContactCapabilities } from '../model';
 import { type ContactIntent, type DrawerDialog, INTENT_EFFECTS } from './intents';
 import { useContactDetailWatch } from './useContactDetailWatch';
@@ -69,6 +70,12 @@ export function useContactDetail({
   const edits = useContactEdits(contact, capabilities, operations, onChanged);
   const notes = useContactNotes(contact, watch, operations, onChanged);
   const leaving = useLeaving(edits.editsDirty);
+  // A notification leads to a chat from anywhere, and must not open it behind the drawer.
+  const isOnScreen = usePersistentViewActive();
+  const latestLeave = useLatest(() => leaving.leave(onClose));
+  useEffect(() => {
+    if (!isOnScreen) latestLeave.current();
+  }, [isOnScreen, latestLeave]);
   const labels = useLabelOptions(
     contact,
     workspaceRoleCapabilities(role).canManageContactVocabulary,

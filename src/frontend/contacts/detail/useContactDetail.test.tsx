@@ -67,14 +67,12 @@ async function open(fields: Partial<ContactDetailProps> = {}) {
 }
 
 it.each([false, true])('makes way for another screen, unless edits are unsaved (%s)', async (isDirty) => {
-  const { result, rerender, props } = await open({ initialIntent: 'edit_fields' });
+  const onClose = vi.fn();
+  const { result, rerender, props } = await open({ initialIntent: 'edit_fields', onClose });
   if (isDirty) act(() => result.current.edits.edit({ firstName: 'New' }));
   isShown = false;
   rerender({ ...props });
-  expect([props.onClose.mock.calls.length, result.current.leaving.isAsking]).toEqual([
-    isDirty ? 0 : 1,
-    isDirty,
-  ]);
+  expect([onClose.mock.calls.length, result.current.leaving.isAsking]).toEqual([isDirty ? 0 : 1, isDirty]);
 });
 
 it('applies an intent once for each opening, and ignores older snapshots', async () => {

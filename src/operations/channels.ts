@@ -162,7 +162,13 @@ export function registerOrganizationIpc(options: OrganizationIpcOptions): Undo {
       'org:removeUserFromOrg': members.removeUserFromOrgCommand,
       'org:removeUserFromSubgroup': members.removeUserFromSubgroupCommand,
 
-      ...feedHandlers({ backend, database, supervisor, clock }),
+      ...feedHandlers({
+        backend,
+        database,
+        lookUpNames: runtime.hydrateWorkspaceChats,
+        supervisor,
+        clock,
+      }),
     }),
     accountLifecycle.subscribe(({ state }) => {
       if (state !== 'active') forgetRequests();

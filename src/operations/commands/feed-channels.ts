@@ -16,6 +16,8 @@ const MAX_PAGE_SIZE = 100;
 export interface FeedServices {
   backend: WorkspaceBackend;
   database: SyncEngine['database'];
+  /** Looks up the workspace's members and chats that Telegram has not described on this device. */
+  lookUpNames(orgId: string): void;
   supervisor: Pick<SyncSupervisor, 'fetchActivity' | 'getActiveOrganizationId' | 'getCurrentTelegramUserId'>;
   clock: Clock;
 }
@@ -24,7 +26,7 @@ export interface FeedServices {
  * The channels of a workspace's activity feed and change log; what
  * they fetch is stored in the sync engine's caches.
  */
-export function feedHandlers({ backend, database, supervisor, clock }: FeedServices): Handlers {
+export function feedHandlers({ backend, database, lookUpNames, supervisor, clock }: FeedServices): Handlers {
   async function fetchReadState(orgId: string, document: string, variables: Record<string, unknown>) {
     const state = await backend.request<OrgNotificationReadState>(document, variables);
     database.commit((db) => createOrgNotificationCache(db, clock).cacheReadState(state));
@@ -38,6 +40,7 @@ export function feedHandlers({ backend, database, supervisor, clock }: FeedServi
       if (!viewerId || orgId !== supervisor.getActiveOrganizationId()) {
         return { entries: [], cursor: null, olderCursor: null, unreadCount: 0 };
       }
+      lookUpNames(orgId);
       return database.commit((db) => createActivityCacheRepository(db, clock).read(viewerId, orgId, limit));
     },
     'org:activityMore': ({ orgId }) => supervisor.fetchActivity(orgId, 'older'),

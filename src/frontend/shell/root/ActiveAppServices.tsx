@@ -1,10 +1,10 @@
-import { useEffect, useLayoutEffect } from 'react';
+import { useContext, useEffect, useLayoutEffect } from 'react';
 import {
   refreshAllMembershipPresence,
   refreshMembershipPresence,
   subscribeGridDbChanges,
 } from '../../foundation/stores';
-import { lazyScreen } from '../../foundation/ui';
+import { lazyScreen, ToastContext } from '../../foundation/ui';
 import { NotificationClickRouter } from './NotificationClickRouter';
 import { ServiceNotifications } from './ServiceNotifications';
 import { useRestoreSelectedWorkspace } from './selectedWorkspace';
@@ -39,7 +39,21 @@ function GridDbChangeBinding() {
   return null;
 }
 
+/** Long, since the user may have been writing in that workspace. */
+const LOST_WORKSPACE_NOTICE_MS = 30_000;
+
 function WorkspacePresentationWatcher() {
-  useEffect(watchWorkspacePresentation, []);
+  const toasts = useContext(ToastContext);
+  useEffect(
+    () =>
+      watchWorkspacePresentation((name) =>
+        toasts?.show({
+          variant: 'info',
+          title: `“${name}” is no longer among your workspaces.`,
+          duration: LOST_WORKSPACE_NOTICE_MS,
+        }),
+      ),
+    [toasts],
+  );
   return null;
 }

@@ -1,7 +1,7 @@
 import { act, render, renderHook, screen } from '@testing-library/react';
 import userEvent from '@testing-library/user-event';
 import { StrictMode } from 'react';
-import { describe, expect, it, onTestFinished, vi } from 'vitest';
+import { beforeEach, describe, expect, it, onTestFinished, vi } from 'vitest';
 import { SignedIn } from '../../foundation/session/testing';
 import {
   useOrganizationsStore,
@@ -102,11 +102,14 @@ describe('the workspace presentation', () => {
   const held = () => useWorkspaceSnapshotStore.getState().snapshot;
   const subscriptions = () => bridge.calls('workspace:watch').map(({ subscriptionId }) => subscriptionId);
 
+  const onLost = vi.fn();
+  beforeEach(() => void onLost.mockClear());
+
   function watchNorth(): void {
     bridge.answer('workspace:watch', deferred<object>().promise);
     useUserStore.getState().setUserId('7');
     restore(north);
-    onTestFinished(watchWorkspacePresentation());
+    onTestFinished(watchWorkspacePresentation(onLost));
   }
 
   function push(
@@ -140,6 +143,8 @@ describe('the workspace presentation', () => {
 
   it('moves to the first workspace when the selected one is gone, and to none after the last', () => {
     watchNorth();
+    push(1, 0);
+    expect(onLost).not.toHaveBeenCalled();
     push(1, 1, { organization: null, organizations: [harbour] });
     expect([selected(), localStorage.getItem('selectedOrganization')]).toEqual([
       'harbour',
@@ -152,6 +157,7 @@ describe('the workspace presentation', () => {
       'harbour',
       null,
     ]);
+    expect(onLost.mock.calls).toEqual([['North'], ['Harbour']]);
   });
 
   it('lets go while the account is locked', () => {

@@ -17,8 +17,11 @@ interface Subscription {
   revision: number;
 }
 
-/** Updates the workspace stores from the main process's snapshots. Returns a function to stop. */
-export function watchWorkspacePresentation(): () => void {
+/**
+ * Updates the workspace stores from the main process's snapshots. `onLost` is called with the name of the selected
+ * workspace when another one takes its place because the user no longer has it. Returns a function to stop.
+ */
+export function watchWorkspacePresentation(onLost: (name: string) => void): () => void {
   const { account, workspace } = window.zulvo;
   let current: Subscription | null = null;
   let accountGeneration = -1;
@@ -51,7 +54,13 @@ export function watchWorkspacePresentation(): () => void {
     if ((snapshot.accountGeneration - accountGeneration || snapshot.revision - current.revision) <= 0) return;
     accountGeneration = snapshot.accountGeneration;
     current.revision = snapshot.revision;
+    const { organization } = useSelectedWorkspaceStore.getState();
+    const wasListed = useOrganizationsStore
+      .getState()
+      .organizations.some(({ id }) => id === organization?.id);
     publish(snapshot);
+    const isListed = snapshot.organizations.some(({ id }) => id === organization?.id);
+    if (organization && wasListed && !isListed) onLost(organization.name ?? '');
   }
 
   const undo = [

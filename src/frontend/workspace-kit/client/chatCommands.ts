@@ -20,6 +20,8 @@ export class UnfinishedChatError extends Error {
   constructor(
     reason: string,
     readonly chatId: number,
+    /** It is in the workspace; only its subgroup is missing. */
+    readonly isOnboarded: boolean,
     /** Runs the missing steps, without creating another chat. */
     readonly finish: () => Promise<{ chatId: number }>,
   ) {
@@ -41,6 +43,9 @@ export async function runChatCommand<Kind extends ChatCommand['kind']>(
   fields: CommandFields<Kind>,
 ): Promise<ChatCommandResult> {
   const result = await send(kind, fields);
+  if (result.error && result.completed.includes('attach')) {
+    throw new Error(`The chats were added, but not the members: ${result.error}`);
+  }
   if (result.error) throw new Error(result.error);
   return result;
 }
@@ -75,7 +80,9 @@ function settlePlacement(
   const reason = error || upgradeFailures[0]?.error;
   if (!reason) return { chatId };
   const isOnboarded = wasOnboarded || (completed.includes('onboard') && upgradeFailures.length === 0);
-  throw new UnfinishedChatError(reason, chatId, () => placeWorkspaceChat(destination, chatId, isOnboarded));
+  throw new UnfinishedChatError(reason, chatId, isOnboarded, () =>
+    placeWorkspaceChat(destination, chatId, isOnboarded),
+  );
 }
 
 export function onboardOrganizationChats({

@@ -46,11 +46,11 @@ beforeEach(async () => {
 });
 
 it.each([
-  ['onboarding', ['create'], [CHAT_ID]],
-  ['attachment', ['create', 'onboard'], []],
+  ['onboarding', ['create'], [CHAT_ID], 'workspace'],
+  ['attachment', ['create', 'onboard'], [], 'subgroup'],
 ])(
   'makes no second group when only the %s failed, not even from another dialog',
-  async (_step, completed, newChatIds) => {
+  async (_step, completed, newChatIds, missing) => {
     const answer = deferred<object>();
     bridge.answer('org:chatWorkflow', () => answer.promise);
     await press(CREATE);
@@ -58,7 +58,7 @@ it.each([
     await act(async () =>
       answer.resolve({ chatId: CHAT_ID, completed, error: 'The backend is away', upgradeFailures: [] }),
     );
-    await screen.findByText(/“Fair” was made in Telegram, but is not in the workspace yet/);
+    await screen.findByText(new RegExp(`“Fair” was made in Telegram, but is not in the ${missing} yet`));
     await openDialog();
 
     commandEnds(['attach'], null);

@@ -1,7 +1,7 @@
 import { useState } from 'react';
 import { useScopeGuard } from '../../foundation/kit';
 import { logFailure } from '../../foundation/observability';
-import { PickerDialog } from '../../foundation/ui';
+import { Alert, PickerDialog } from '../../foundation/ui';
 import { AddMembersPicker, type MemberItem } from '../../telegram/pickers';
 import { UnfinishedChatError } from '../client';
 import { EntityDetailsDialog } from '../entity-details';
@@ -21,12 +21,14 @@ export interface CreateGroupChatDialogProps {
   memberSelectionTitle?: string;
   memberSelectionDescription?: string;
   memberSelectionSubmitLabel?: string;
+  /** Why the chat cannot be created now. */
+  blockedReason?: string | null;
   onClose(): void;
 }
 
 const failureTextOf = (error: unknown, name: string) =>
   error instanceof UnfinishedChatError
-    ? `“${name}” was made in Telegram, but is not in the workspace yet. Create it again to add it: no second group is made.`
+    ? `“${name}” was made in Telegram, but is not in the ${error.isOnboarded ? 'subgroup' : 'workspace'} yet. Create it again to add it: no second group is made.`
     : 'Failed to create group chat. Please try again.';
 
 /** Open while mounted. Nothing is created before the second step is submitted. */
@@ -39,6 +41,7 @@ export function CreateGroupChatDialog({
   memberSelectionTitle = 'Add Members',
   memberSelectionDescription = 'Search and select members to add to this new chat.',
   memberSelectionSubmitLabel = 'Create',
+  blockedReason = null,
   onClose,
 }: CreateGroupChatDialogProps) {
   const [creation, setCreation] = useState<ChatCreation | null>(null);
@@ -83,6 +86,8 @@ export function CreateGroupChatDialog({
         stepInfo={{ label: 'Step', current: 2, total: 2 }}
         addAllRequiresSearch
         allowEmptySubmit
+        isSubmitDisabled={blockedReason !== null}
+        headerSlot={blockedReason && <Alert severity="info">{blockedReason}</Alert>}
         onSubmit={submit}
       />
     </PickerDialog>

@@ -2,6 +2,7 @@ import type { Subgroup } from '../../../shared/workspace-records';
 import { createWorkspaceChat, placeWorkspaceChat } from '../../workspace-kit/client';
 import { CreateGroupChatDialog } from '../../workspace-kit/create-chat';
 import { ChatOnboardingWizard } from '../../workspace-kit/onboarding';
+import { useSubgroupPermissions, useWorkspacePermissions } from '../../workspace-kit/permissions';
 
 export type ChatDialog = 'create' | 'import';
 
@@ -15,6 +16,10 @@ interface ChatDialogsProps {
 
 /** The two ways to add chats to a workspace or subgroup: create a new one, or pick existing ones. */
 export function ChatDialogs({ orgId, subgroup, open, onClose }: ChatDialogsProps) {
+  const inSubgroup = useSubgroupPermissions(subgroup);
+  const inWorkspace = useWorkspacePermissions();
+  const mayAdd = subgroup ? inSubgroup.canCreateChat : inWorkspace.canCreateGroupChat;
+  const isChecking = subgroup ? inSubgroup.permissionsLoading : inWorkspace.permissionsLoading;
   if (open === 'import') {
     return (
       <ChatOnboardingWizard
@@ -38,6 +43,7 @@ export function ChatDialogs({ orgId, subgroup, open, onClose }: ChatDialogsProps
           : 'Search and select members to add to this new chat.'
       }
       memberSelectionSubmitLabel="Create"
+      blockedReason={mayAdd || isChecking ? null : 'You no longer have permission to add chats here.'}
       onCreate={(title, description) => createWorkspaceChat({ ...destination, title, description })}
       onAdopt={(chatId) => placeWorkspaceChat(destination, chatId)}
       onClose={onClose}

@@ -35,7 +35,7 @@ export function WorkspaceList({
   if (!isEmpty) {
     return (
       <>
-        {failure}
+        {failure && <div>{failure}</div>}
         {children}
       </>
     );

@@ -17,12 +17,13 @@ export function setReturnPath(layer: Element, path: readonly HTMLElement[]): voi
 
 /**
  * Finds the elements that may get the focus after a layer that opens now: the focused element, its neighbours
- * in case it is removed, and the same for the surrounding layer.
+ * in the same part of the page in case it is removed, and the same for the surrounding layer.
  */
 export function findReturnPath(): readonly HTMLElement[] {
   if (!lastOutsidePopUps) return [];
   const layer = lastOutsidePopUps.closest('[aria-modal="true"]');
-  const neighbours = neighboursOf(lastOutsidePopUps, layer ?? document.body);
+  const container = lastOutsidePopUps.closest('[aria-modal="true"], main') ?? document.body;
+  const neighbours = neighboursOf(lastOutsidePopUps, container);
   return [lastOutsidePopUps, ...neighbours, ...((layer && returnPaths.get(layer)) ?? [])];
 }
 

@@ -9,6 +9,7 @@ import type { ReplyMarkupController } from '../bots';
 import { type Forum, topicName } from '../topics';
 import styles from './pane.module.css';
 import { useScopedState } from './useScopedState';
+import { useSpokenMessages } from './useSpokenMessages';
 
 interface MessageAreaProps {
   history: ChatMessagesState;
@@ -33,12 +34,15 @@ export function MessageArea({ history, forum, resetKey, inlineKeyboard, ...click
     if (!history.isJumpedRef.current) scrollToBottomRef.current?.();
   };
 
+  const speak = useSpokenMessages();
   useTelegramUpdate('updateNewMessage', { chatId: forum.chatId }, ({ message }) => {
     const isJustSent = message.is_outgoing && message.sending_state?._ === 'messageSendingStatePending';
     const isListed =
       forum.selectedThreadId === null || messageForumTopicId(message) === forum.selectedThreadId;
+    if (!isListed) return;
+    speak(message);
     // The list contains the new row in the next frame.
-    if (isJustSent && isListed) requestAnimationFrame(showNewest);
+    if (isJustSent) requestAnimationFrame(showNewest);
   });
 
   const isAllView = forum.isForum && forum.selectedThreadId === null;

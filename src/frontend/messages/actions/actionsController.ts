@@ -3,6 +3,8 @@ import { createStore } from 'zustand/vanilla';
 import { Epoch } from '../../../shared/concurrency';
 import type { ForwardDestination } from '../../../shared/telegram-conversations';
 import { chatProjectionClient } from '../../foundation/clients';
+import { formatCount } from '../../foundation/format';
+import { announce } from '../../foundation/kit';
 import { logFailure, logFailureAs } from '../../foundation/observability';
 import { whileUserStays } from '../../foundation/routes';
 import { selectedMessagesText, toggleMessagesInSelection } from '../../telegram/content';
@@ -130,7 +132,7 @@ export class ActionsController {
     if (messages.length > 1 && !isSending) return this.askToDelete(messages);
     const deletions = await planDeletion(messages);
     if (deletions.length === 0) return this.set({ notice: "This message can't be deleted" });
-    await this.attempt(deleteMessages(deletions), 'Failed to delete message:', "Couldn't delete the message");
+    await this.attempt(deleteAloud(deletions), 'Failed to delete message:', "Couldn't delete the message");
   }
 
   async askToDelete(messages: Messages = this.selected): Promise<void> {
@@ -148,7 +150,7 @@ export class ActionsController {
     if (dialog?.type !== 'delete') return;
     const asked = new Set(dialog.messages.map(messageKey));
     await this.confirm(
-      deleteMessages(dialog.deletions).then(() => {
+      deleteAloud(dialog.deletions).then(() => {
         if (this.selected.every((message) => asked.has(messageKey(message)))) this.cancelSelection();
       }),
       'Failed to delete selected messages:',
@@ -246,6 +248,11 @@ export class ActionsController {
     });
     return false;
   }
+}
+
+async function deleteAloud(deletions: readonly Deletion[]): Promise<void> {
+  await deleteMessages(deletions);
+  announce(`${formatCount(deletions.length, 'message')} deleted`);
 }
 
 /** The chats' titles after a colon; empty if they can't be read. */

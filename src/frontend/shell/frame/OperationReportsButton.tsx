@@ -32,6 +32,7 @@ export function OperationReportsButton() {
       tooltip={tooltip}
       count={badge}
       tone={hasFailures ? 'error' : restingTone}
+      spokenCount={`Operation reports: ${badge}${hasFailures ? ', with failures' : ''}`}
       data-activity-state={activityState}
       data-has-failures={hasFailures}
       onClick={() => setDrawerOpen(true)}

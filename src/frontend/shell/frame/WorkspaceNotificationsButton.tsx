@@ -17,6 +17,7 @@ export function WorkspaceNotificationsButton() {
         tooltip="Workspace Notifications"
         count={state.unreadCount}
         tone="error"
+        spokenCount={`Workspace notifications: ${state.unreadCount} unread`}
         onClick={() => setIsOpen(true)}
       >
         <Notification size={18} />

@@ -1,5 +1,7 @@
 import type { RefObject } from 'react';
 import type * as Td from 'tdlib-types';
+import { fullName } from '../../../foundation/format';
+import { useAnnouncement } from '../../../foundation/kit';
 import type { CustomEmojiChoice, RichTextAreaHandle } from '../editor';
 import { EmojiSuggestionStrip, suggestedEmoji } from '../picker';
 import type { ComposerSender } from '../sending';
@@ -33,6 +35,15 @@ export function useSuggestions({ chat, text, editor, sender }: SuggestionsInput)
   const keyed: KeyedList | null = emoji
     ? { ...emoji, isRow: true, pick: (index) => pickEmoji(suggestedEmoji(emoji.items[index]!)) }
     : mentions && { ...mentions, isRow: false, pick: pickMember };
+
+  const offeredEmoji = emoji?.items[emoji.activeIndex];
+  const offeredMember = mentions?.items[mentions.activeIndex];
+  const offered =
+    offeredEmoji?.kind === 'custom'
+      ? offeredEmoji.sticker.emoji
+      : (offeredEmoji?.emoji ?? fullName(offeredMember));
+  // The focus stays in the text, so a screen reader does not notice the list by itself.
+  useAnnouncement(offered && `Enter inserts ${offered}`);
 
   const list = (
     <>

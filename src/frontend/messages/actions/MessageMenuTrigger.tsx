@@ -1,4 +1,4 @@
-import { ContextMenu } from 'radix-ui';
+import { ContextMenu, VisuallyHidden } from 'radix-ui';
 import { type ReactNode, type Ref, useRef, useState } from 'react';
 import type * as Td from 'tdlib-types';
 import { albumPartAt, type RowChat } from '../bubble';
@@ -48,6 +48,7 @@ export function MessageMenuTrigger({ ref, message, chat, album, children }: Mess
         }}
       >
         <div ref={ref} data-message-id={message.id} tabIndex={-1} {...selectionProps}>
+          {selectionProps['data-selected'] && <VisuallyHidden.Root>Selected</VisuallyHidden.Root>}
           {children}
         </div>
       </ContextMenu.Trigger>

@@ -1,4 +1,4 @@
-import { createContext, type MouseEvent, use } from 'react';
+import { createContext, type KeyboardEvent, type MouseEvent, use } from 'react';
 import type * as Td from 'tdlib-types';
 import { useStore } from 'zustand';
 import { classNames } from '../../foundation/ui';
@@ -10,7 +10,8 @@ import styles from './SelectionToolbar.module.css';
 export const MessageSelectionContext = createContext(new ActionsController());
 
 /**
- * The props of a row that shows these messages: in selection mode, a click anywhere on the row toggles them.
+ * The props of a row that shows these messages: in selection mode, a click anywhere on the row toggles them, and so do
+ * Space and Enter while the row has the focus.
  */
 export function useSelectionModeProps(messages: readonly Td.message[]) {
   const controller = use(MessageSelectionContext);
@@ -26,6 +27,11 @@ export function useSelectionModeProps(messages: readonly Td.message[]) {
     onClickCapture(event: MouseEvent) {
       event.preventDefault();
       event.stopPropagation();
+      controller.toggle(messages);
+    },
+    onKeyDown(event: KeyboardEvent) {
+      if (event.target !== event.currentTarget || (event.key !== ' ' && event.key !== 'Enter')) return;
+      event.preventDefault();
       controller.toggle(messages);
     },
   };

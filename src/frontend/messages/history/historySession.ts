@@ -43,6 +43,8 @@ export interface JumpOptions {
   align?: JumpAlign;
   /** True by default. */
   highlight?: boolean;
+  /** Asked once the message is shown. */
+  takesFocus?(): boolean;
 }
 
 /** The message of the last jump. Each jump creates a new object. */
@@ -176,7 +178,8 @@ export class HistorySession {
   };
 
   readonly jumpTo = async ({ chat_id, id }: MessageRef, options: JumpOptions = {}): Promise<void> => {
-    const target = { chat_id, id, align: options.align ?? 'center', highlight: options.highlight ?? true };
+    const { align = 'center', highlight = true, takesFocus = () => false } = options;
+    const target = { chat_id, id, align, highlight, takesFocus };
     const { messages } = this.history;
     this.drop('jump');
     if (messages.length <= MAX_MESSAGES_FOR_SCROLL_JUMP && indexOfMessage(messages, chat_id, id) >= 0) {

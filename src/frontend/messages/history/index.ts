@@ -1,5 +1,5 @@
 /** The history of the open chat: its pages, its jumps and its live changes. */
-export type { JumpAlign } from './historySession';
+export type { JumpAlign, JumpTarget } from './historySession';
 export {
   applyUpdate,
   changeMessage,

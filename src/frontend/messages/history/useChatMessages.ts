@@ -1,7 +1,8 @@
-import { type RefObject, useContext, useLayoutEffect, useMemo } from 'react';
+import { type RefObject, useCallback, useContext, useLayoutEffect, useMemo } from 'react';
 import type * as Td from 'tdlib-types';
 import { useStore } from 'zustand';
 import { useLatest } from '../../foundation/kit';
+import { whileUserStays } from '../../foundation/routes';
 import { useUserStore } from '../../foundation/stores';
 import { ToastContext } from '../../foundation/ui';
 import type { MessageRef, Messages } from '../../telegram/data';
@@ -68,6 +69,16 @@ export function useChatMessages(
   useLayoutEffect(() => session.open(), [session]);
   const { history, isLoading, error, target, listKey } = useStore(session.view);
 
+  // A search result that was chosen by keyboard is gone then, and the found message takes its place.
+  const jumpToMessage = useCallback(
+    (message: MessageRef, options?: JumpOptions) => {
+      const control = document.activeElement;
+      const stays = whileUserStays();
+      return session.jumpTo(message, { ...options, takesFocus: () => !control?.isConnected && stays() });
+    },
+    [session],
+  );
+
   return {
     chat,
     user,
@@ -77,7 +88,7 @@ export function useChatMessages(
     myId: useUserStore((state) => state.user?.id ?? Number(state.user_id)),
     handleLoadMore: session.loadOlder,
     handleLoadNewer: session.loadNewer,
-    jumpToMessage: session.jumpTo,
+    jumpToMessage,
     retry: session.retry,
     goToLatest: session.goToLatest,
     followReader: session.followReader,

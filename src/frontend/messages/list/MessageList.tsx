@@ -3,7 +3,7 @@ import type * as Td from 'tdlib-types';
 import { Virtualizer } from 'virtua';
 import { fromUnixTime } from '../../foundation/format';
 import { useClock, useLatest } from '../../foundation/kit';
-import { classNames } from '../../foundation/ui';
+import { classNames, useFocusSuccession } from '../../foundation/ui';
 import { messageKey } from '../../telegram/data';
 import { useCurrentSound } from '../../telegram/media';
 import type { RowChat } from '../bubble';
@@ -16,7 +16,8 @@ import {
   type MessageListItem,
 } from './listItems';
 import styles from './MessageList.module.css';
-import { moveFocusByKey, rowKeyOf } from './rowKeys';
+import { messageRows, moveFocusByKey, rowKeyOf } from './rowKeys';
+import { useJumpFocus } from './useJumpFocus';
 import { useSteadyScroll } from './useSteadyScroll';
 
 interface MessageListProps {
@@ -76,7 +77,10 @@ function Stretch(props: MessageListProps) {
     // React also bubbles the events of menus and dialogs that a row has opened.
     if (currentTarget.contains(target as Element)) setUsedKey(rowKeyOf(target as Element));
   };
-  const lastingKeys = [rowKeyOf(useCurrentSound()), usedKey].filter((key) => key !== undefined);
+  useFocusSuccession(scroll.scrollerRef, messageRows);
+  const targetKey = items[targetIndex]?.key;
+  useJumpFocus(scroll.scrollerRef, targetKey ? jumpTarget : null);
+  const lastingKeys = [rowKeyOf(useCurrentSound()), usedKey, targetKey].filter((key) => key !== undefined);
   const lasting = lastingKeys.map((key) => items.findIndex((item) => item.key === key));
   const keepMounted = [...new Set([...lasting, ...(scroll.keepMounted ?? [])])].filter((index) => index >= 0);
   useImperativeHandle(props.scrollToBottomRef, () => scroll.scrollToEnd);

@@ -57,7 +57,7 @@ it.each(['messageText', 'messagePoll'] as const)(
 );
 
 it.each([true, false])(
-  'names a sender once for consecutive messages, with bubbles: %s',
+  'shows a sender once for consecutive messages, and names them to the ear in each, with bubbles: %s',
   async (bubbleMode) => {
     useAppearanceStore.getState().setPref('bubbleMode', bubbleMode);
     bridge.answer('entity:administrators', { administrators: [] });
@@ -65,7 +65,8 @@ it.each([true, false])(
     show(words('Two'), { id: 2 }, false);
     await screen.findByText('Ann Lee');
     screen.getByText('Two');
-    expect(screen.getAllByText('Ann Lee')).toHaveLength(1);
+    const isForTheEar = (element: HTMLElement) => element.style.clip !== '';
+    await waitFor(() => expect(screen.getAllByText('Ann Lee').map(isForTheEar)).toEqual([false, true]));
   },
 );
 

@@ -1,3 +1,4 @@
+import { VisuallyHidden } from 'radix-ui';
 import type { ReactNode } from 'react';
 import type * as Td from 'tdlib-types';
 import { AvatarTelegram } from '../../foundation/avatars';
@@ -54,12 +55,12 @@ function BubbleModeRow(props: RowLayoutProps) {
         isFirstInGroup && styles.firstInGroup,
       )}
     >
-      {showsSender && <SenderAvatar {...props} />}
       <div className={styles.body}>
-        {showsSender && <MessageSenderHeader message={message} user={user} />}
+        {showsSender ? <MessageSenderHeader message={message} user={user} /> : <SpokenSender {...props} />}
         {props.children}
         {props.keyboard}
       </div>
+      {showsSender && <SenderAvatar {...props} />}
     </div>
   );
 }
@@ -74,13 +75,14 @@ function ListModeRow(props: RowLayoutProps) {
   const color = useSenderColor(user, message.sender_id);
   return (
     <div className={classNames(styles.listRow, isFirstInGroup && styles.firstInGroup)}>
-      {isFirstInGroup && <SenderAvatar {...props} />}
       <div className={styles.body}>
-        {isFirstInGroup && (
+        {isFirstInGroup ? (
           <div className={styles.name}>
             <bdi style={{ color }}>{isMyMessage ? 'You' : name || 'Someone'}</bdi>
             {user && <PremiumBadge user={user} size={14} />}
           </div>
+        ) : (
+          <SpokenSender {...props} />
         )}
         <div className={styles.line}>
           <div className={styles.content}>{props.children}</div>
@@ -89,10 +91,22 @@ function ListModeRow(props: RowLayoutProps) {
         {!isSticker(message) && <MessageTail message={message} album={album} />}
         {props.keyboard}
       </div>
+      {isFirstInGroup && <SenderAvatar {...props} />}
     </div>
   );
 }
 
+/** Says whose message it is where the sender is not shown again. */
+function SpokenSender({ message, user, isMyMessage }: RowLayoutInputs) {
+  const name = useSenderName(message, user);
+  return (
+    <VisuallyHidden.Root className={styles.spokenSender}>
+      {isMyMessage ? 'You' : name || 'Someone'}
+    </VisuallyHidden.Root>
+  );
+}
+
+/** Follows the message, so that a screen reader does not begin each with its sender's profile. */
 function SenderAvatar({ message, user, onAvatarClick }: RowLayoutInputs) {
   const sender = message.sender_id;
   const who =

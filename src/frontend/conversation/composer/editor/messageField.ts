@@ -86,8 +86,10 @@ export function useWritingFocus(conversation: RefObject<HTMLElement | null>): vo
       },
       { signal },
     );
+    const isLost = () => hadFocus && document.activeElement === document.body;
     const observer = new MutationObserver(() => {
-      if (hadFocus && document.activeElement === document.body) focusMessageField();
+      // A list that passes the focus on to the next row comes first.
+      if (isLost()) queueMicrotask(() => isLost() && focusMessageField());
     });
     observer.observe(area, { childList: true, subtree: true });
 

@@ -1,3 +1,4 @@
+import { Toolbar } from 'radix-ui';
 import { Fragment, memo } from 'react';
 import {
   Bold,
@@ -34,12 +35,11 @@ export const FormattingToolbar = memo(function FormattingToolbar({
   onApply,
 }: FormattingToolbarProps) {
   return (
-    <div role="toolbar" aria-label="Text formatting" className={styles.toolbar}>
+    <Toolbar.Root aria-label="Text formatting" className={styles.toolbar}>
       {TOOLS.map(({ format, label, keys, Icon }) => (
         <Fragment key={format}>
           {format === 'link' && <span className={styles.separator} />}
-          <button
-            type="button"
+          <Toolbar.Button
             className={styles.tool}
             aria-label={label}
             data-tooltip={keys && `${label} (${keys})`}
@@ -47,9 +47,9 @@ export const FormattingToolbar = memo(function FormattingToolbar({
             onClick={() => onApply(format)}
           >
             <Icon size={16} />
-          </button>
+          </Toolbar.Button>
         </Fragment>
       ))}
-    </div>
+    </Toolbar.Root>
   );
 });

@@ -5,23 +5,36 @@ import { tabStops } from './tabStops';
 /** Menus, pop-overs and dialogs. What a row has opened may remove the row. */
 const LAYER = '[data-radix-popper-content-wrapper], [role="dialog"], [role="alertdialog"]';
 
+const USES = ['focusin', 'keydown', 'click'];
+
 /**
  * Keeps the focus in a list: when the control that was last used there is removed, its successor gets the focus,
- * unless the user has gone on to something outside the list.
+ * unless the user has gone on to something outside the list. `successors` returns what can succeed, in order; it must
+ * be the same function in every render.
  */
-export function useFocusSuccession(list: RefObject<HTMLElement | null>): void {
+export function useFocusSuccession(
+  list: RefObject<HTMLElement | null>,
+  successors: (list: Element) => HTMLElement[] = tabStops,
+): void {
   useEffect(() => {
     const element = list.current!;
     let pressed: { control: Element | null; index: number } | null = null;
     const remember = () => {
       const control = document.activeElement;
-      pressed = { control, index: tabStops(element).indexOf(control as HTMLElement) };
+      pressed = { control, index: successors(element).findLastIndex((one) => one.contains(control)) };
     };
     const passOn = () => {
-      if (!pressed || pressed.index < 0 || pressed.control?.isConnected) return;
-      const stops = tabStops(element);
-      if (isFocusLost()) stops[Math.min(pressed.index, stops.length - 1)]?.focus({ preventScroll: true });
+      if (!pressed || pressed.index < 0) return;
+      const { control, index } = pressed;
+      const rows = successors(element);
+      if (control?.isConnected) {
+        // Others may have come or gone before it. A disabled control keeps its place.
+        const now = rows.findLastIndex((one) => one.contains(control));
+        if (now >= 0) pressed.index = now;
+        return;
+      }
       pressed = null;
+      if (isFocusLost()) rows[Math.min(index, rows.length - 1)]?.focus({ preventScroll: true });
     };
     const forget = ({ target }: FocusEvent) => {
       if (!(target instanceof Element) || element.contains(target)) return;
@@ -31,11 +44,11 @@ export function useFocusSuccession(list: RefObject<HTMLElement | null>): void {
     document.addEventListener('focusin', forget);
     const observer = new MutationObserver(passOn);
     observer.observe(element, { childList: true, subtree: true });
-    for (const type of ['keydown', 'click']) element.addEventListener(type, remember, true);
+    for (const type of USES) element.addEventListener(type, remember, true);
     return () => {
       observer.disconnect();
       document.removeEventListener('focusin', forget);
-      for (const type of ['keydown', 'click']) element.removeEventListener(type, remember, true);
+      for (const type of USES) element.removeEventListener(type, remember, true);
     };
-  }, [list]);
+  }, [list, successors]);
 }

@@ -134,6 +134,7 @@ class Decisions {
     if (roll <= 40) return this.decideInVain(change);
     if (roll <= 60) return this.letColleague(change);
     if (roll <= 67) return this.removeFromWorkspace(place, userId, roll <= 64);
+    if (roll <= 70) return this.retryJobs();
     if (roll <= 75) return this.retry(random.pick([null, ...this.cards]));
     if (roll <= 80) return this.ban(random.pick(place.chatIds), userId);
     if (roll <= 85) return program.open(place.organizationId);

@@ -409,6 +409,15 @@ describe('the workspaces decide before every request', () => {
     expect(outcome(addition)).toEqual(['completed', 2, 0, 4]);
   });
 
+  it('and the page hears once that a job has begun', async () => {
+    holdNext();
+    const jobId = await create({ chatIds: [chat, otherChat] });
+    const told = core.page.received('td:bulkMembershipJobsChanged').length;
+    await run(0);
+    expect(jobs.get(jobId)?.status).toBe('running');
+    expect(core.page.received('td:bulkMembershipJobsChanged')).toHaveLength(told + 1);
+  });
+
   it('also when a decision comes while they are being asked', async () => {
     let overruled = new Set<number>();
     const refresh = async () => {

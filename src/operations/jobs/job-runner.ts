@@ -75,6 +75,7 @@ export class BulkMembershipJobRunner {
       send: this.send,
       commit: (work) => this.commit(work),
       workspaces: () => this.workspaces,
+      announce: (jobIds) => this.emit(jobIds),
     });
   }
 

@@ -33,6 +33,8 @@ export interface QueuedTask {
   action: MembershipAction;
   minDelayMs: number;
   maxDelayMs: number;
+  /** 0 once the page has been told that the job is running. */
+  isJobQueued: number;
 }
 
 /** Whether any job has tasks left that could start without the user or another account. */
@@ -73,7 +75,8 @@ export function nextTask(db: Db, accountId: string, busyChatIds: string[], now: 
   const next = prepared<QueuedTask>(
     db,
     `SELECT task_id AS taskId, job.job_id AS jobId, chat_id AS chatId, organization_id AS organizationId,
-       subgroup_id AS subgroupId, action, min_delay_ms AS minDelayMs, max_delay_ms AS maxDelayMs
+       subgroup_id AS subgroupId, action, min_delay_ms AS minDelayMs, max_delay_ms AS maxDelayMs,
+       job.status = 'queued' AS isJobQueued
      FROM (SELECT rowid AS position, * FROM td_bulk_membership_jobs
            WHERE account_user_id = @accountId AND hold_reason IS NULL AND ${MAY_RUN}) AS job
      CROSS JOIN td_bulk_membership_tasks AS task ON task.rowid = (

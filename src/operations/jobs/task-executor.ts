@@ -41,6 +41,8 @@ export interface TaskExecutorOptions {
   findUnseen: WorkspacePeople['findUnseen'];
   /** Null while no workspaces are served. */
   workspaces(): JobWorkspaces | null;
+  /** Tells the page that these jobs have changed. */
+  announce(jobIds: readonly string[]): void;
   clock: Clock;
   random?: () => number;
 }
@@ -76,6 +78,7 @@ export class TaskExecutor {
     if (!this.isActive()) return [];
     const task = isKnown && commit((db) => startTask(db, queued, workspaces, unseen, clock.now()));
     if (!task) return [queued.jobId];
+    if (queued.isJobQueued) this.options.announce([queued.jobId]);
 
     const sent = nextUsers(task, unseen);
     let result: AttemptResult;

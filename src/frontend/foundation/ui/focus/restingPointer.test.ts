@@ -121,6 +121,21 @@ it("lets the next step of a dialog be pressed at once, but not by the first step
   expect(pressed).toEqual(['Next', 'Next', 'Create']);
 });
 
+it('lets several dialogs be closed one after another, but not by a double click', () => {
+  document.body.insertAdjacentHTML(
+    'beforeend',
+    '<button aria-label="Close">Inner</button><button aria-label="Close">Outer</button>',
+  );
+  for (const name of ['Inner', 'Outer']) named(name).addEventListener('click', () => pressed.push(name));
+  move('Inner');
+  press('Inner', 900);
+  replace('Outer', 10);
+  press('Outer', 150);
+  expect(pressed).toEqual(['Inner']);
+  press('Outer', 150);
+  expect(pressed).toEqual(['Inner', 'Outer']);
+});
+
 it('lets a key click after a press that was ignored', () => {
   move('Ada');
   replace('Ben', 900);

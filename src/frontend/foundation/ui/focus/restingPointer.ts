@@ -4,6 +4,11 @@ import { FOCUSABLE } from './tabStops';
 const REACTION_MS = 500;
 /** How long a list goes on scrolling after the wheel has stopped. */
 const WHEEL_SCROLL_MS = 250;
+/** The second press of most double clicks comes sooner than this. */
+const DOUBLE_CLICK_MS = 250;
+
+/** The buttons that lead out of a dialog or view. */
+const WAY_OUT = '[data-harmless], [aria-label^="Close"], [aria-label^="Back"]';
 
 const PRESS_EVENTS = [
   'pointerdown',
@@ -67,6 +72,10 @@ export function guardRestingPointer(): () => void {
 
   function isMeant({ timeStamp }: Event): boolean {
     if (timeStamp - cameAt >= REACTION_MS || isSame(aimed, under)) return true;
+    // Whoever presses one close button after the other wants to leave all dialogs.
+    if (aimed.control.matches(WAY_OUT) && under.control.matches(WAY_OUT)) {
+      return timeStamp - pressedAt >= DOUBLE_CLICK_MS;
+    }
     // Whoever has pressed "Next" waits for the next step's button in the same place.
     return under.steps !== null && under.steps === aimed.steps && timeStamp - pressedAt >= REACTION_MS;
   }

@@ -11,8 +11,9 @@ beforeEach(() => {
   stop = guardRestingPointer();
   document.body.innerHTML = `
     <ul><li><button>Ada</button></li><li><button><b>Ben</b></button><a href="#ben">Link</a></li></ul>
+    <p data-backdrop>Backdrop</p>
     <div role="dialog"><p tabindex="0">List</p><div data-dialog-foot><button>Next</button><button>Create</button></div></div>`;
-  for (const control of document.querySelectorAll('button, a')) {
+  for (const control of document.querySelectorAll('button, a, [data-backdrop]')) {
     control.addEventListener('click', () => pressed.push(control.textContent));
   }
 });
@@ -91,6 +92,15 @@ it.each<[string, Act[], string[]]>([
       [press, 'Ada', 150],
     ],
     ['Ada', 'Ada'],
+  ],
+  [
+    'what lies behind the dialog that a double click opens',
+    [
+      [press, 'Ada', 900],
+      [replace, 'Backdrop', 20],
+      [press, 'Backdrop', 150],
+    ],
+    ['Ada'],
   ],
   [
     'what the wheel has brought',

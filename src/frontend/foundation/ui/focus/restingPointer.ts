@@ -7,8 +7,11 @@ const WHEEL_SCROLL_MS = 250;
 /** The second press of most double clicks comes sooner than this. */
 const DOUBLE_CLICK_MS = 250;
 
-/** The buttons that lead out of a dialog or view. */
-const WAY_OUT = '[data-harmless], [aria-label^="Close"], [aria-label^="Back"]';
+/** What lies behind a dialog; a press on it closes the dialog. */
+const BACKDROP = '[data-backdrop]';
+const CONTROL = `${FOCUSABLE}, ${BACKDROP}`;
+/** What leads out of a dialog or view. */
+const WAY_OUT = `${BACKDROP}, [data-harmless], [aria-label^="Close"], [aria-label^="Back"]`;
 
 const PRESS_EVENTS = [
   'pointerdown',
@@ -32,7 +35,7 @@ function targetOf({ target }: Event): Target {
   const element = target instanceof Element ? target : document.body;
   const foot = element.closest('[data-dialog-foot]');
   return {
-    control: element.closest(FOCUSABLE) ?? document.body,
+    control: element.closest(CONTROL) ?? document.body,
     steps: foot?.closest('[role="dialog"], [role="alertdialog"]') ?? null,
   };
 }
@@ -72,7 +75,7 @@ export function guardRestingPointer(): () => void {
 
   function isMeant({ timeStamp }: Event): boolean {
     if (timeStamp - cameAt >= REACTION_MS || isSame(aimed, under)) return true;
-    // Whoever presses one close button after the other wants to leave all dialogs.
+    // Whoever leaves one dialog after another aims at the same place each time.
     if (aimed.control.matches(WAY_OUT) && under.control.matches(WAY_OUT)) {
       return timeStamp - pressedAt >= DOUBLE_CLICK_MS;
     }

@@ -56,7 +56,7 @@ export function DialogLayer({ isOpen, onClose, overlayClassName, ...frame }: Dia
       <Dialog.Portal>
         {/* A stacking context of its own, so that a dialog opened later also dims this frame. */}
         <div className={styles.layer}>
-          <Dialog.Overlay className={classNames(styles.overlay, overlayClassName)} />
+          <Dialog.Overlay data-backdrop className={classNames(styles.overlay, overlayClassName)} />
           <Frame {...frame} />
         </div>
       </Dialog.Portal>

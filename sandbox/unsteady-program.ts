@@ -1,7 +1,7 @@
 import { rmSync, writeFileSync } from 'node:fs';
 import { vi } from 'vitest';
 import { getDb } from '../src/services/sqlite';
-import type { MembershipWorkflow, MembershipWorkflowInput } from '../src/shared/membership-workflows';
+import type { MembershipWorkflowInput } from '../src/shared/membership-workflows';
 import { readOrgSyncState } from '../src/sync';
 import type { Stage } from './in-process';
 import { areJobsQuiet, jobClock } from './job-clock';
@@ -26,17 +26,14 @@ export class UnsteadyProgram {
   private remains: { path: string; bytes: Buffer } | null = null;
 
   constructor(
-    stage: Stage,
+    private readonly stage: Stage,
     private readonly random: ReturnType<typeof createRandom>,
   ) {
     this.profile = stage.newProfile();
-    this.startSession = () => startSession(stage, this.profile);
   }
 
-  private readonly startSession: () => Promise<Session>;
-
   async start(): Promise<void> {
-    this.session = await this.startSession();
+    this.session = await startSession(this.stage, this.profile);
     await this.session.open(this.openId);
     await jobClock.advance(50); // the first pump takes up what was running
   }
@@ -101,16 +98,14 @@ export class UnsteadyProgram {
   }
 
   /** Sends the request as a page that can't know what was saved, and retries as a user would. */
-  async decide(input: MembershipWorkflowInput): Promise<MembershipWorkflow> {
-    let workflow!: MembershipWorkflow;
-    await this.until(async () => {
-      workflow = await this.session.ask('membershipWorkflow:start', input);
-      const { id, stage } = workflow;
-      if (stage === 'needs_attention' && !this.remains)
+  decide(input: MembershipWorkflowInput): Promise<void> {
+    return this.until(async () => {
+      const { id, stage } = await this.session.ask('membershipWorkflow:start', input);
+      if (stage === 'needs_attention' && !this.remains) {
         await this.session.ask('membershipWorkflow:retry', id);
+      }
       return stage === 'job_queued' || stage === 'completed';
     });
-    return workflow;
   }
 
   /** Makes a decision that the backend refuses, without a retry. Returns its id. */

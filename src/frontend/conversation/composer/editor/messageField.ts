@@ -1,4 +1,4 @@
-import { type RefObject, useEffect, useEffectEvent } from 'react';
+import { type RefObject, useEffect, useEffectEvent, useLayoutEffect } from 'react';
 import { TEXT_FIELD } from '../../../foundation/ui';
 
 interface MessageField {
@@ -15,7 +15,8 @@ const RIGHT_BUTTON = 2;
 /** Makes an element the place where the next letter typed in the conversation belongs, while it is on screen. */
 export function useMessageField(element: RefObject<Element | null>, focus: () => void): void {
   const takeFocus = useEffectEvent(focus);
-  useEffect(() => {
+  // Before the focus is looked for that the field's predecessor may have had.
+  useLayoutEffect(() => {
     const field = { element: element.current!, focus: () => takeFocus() };
     fields.add(field);
     return () => void fields.delete(field);

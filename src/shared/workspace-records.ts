@@ -119,8 +119,7 @@ export function isUserOrgPatchBatch(value: unknown): value is UserOrgPatchBatch 
   return Boolean(telegramUserId) && Array.isArray(events);
 }
 
-// -------------------------------------------------------------------------------------- results sent to the
-// page
+// ---------------------------------------------------------------------------------- results sent to the page
 
 /** Counts of people, chats and what needs attention in one workspace. */
 export interface DashboardOverview {

@@ -108,7 +108,7 @@ function useReadingPlace(onNearStart: () => void, lastId: number | undefined, se
   function onScroll() {
     const scroller = scrollerRef.current!;
     place.scrolled(scroller, true);
-    if (place.look(scroller).isNearStart) onNearStart();
+    if (place.update(scroller).isNearStart) onNearStart();
   }
 
   return { scrollerRef, contentRef, onScroll };

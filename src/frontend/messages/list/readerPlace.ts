@@ -44,8 +44,8 @@ export class ReaderPlace {
     this.top = view.scrollTop;
   }
 
-  /** The position for the surrounding components; `hasChanged` is true if the bottom was reached or left. */
-  look(view: View): { isAtBottom: boolean; hasChanged: boolean; isNearStart: boolean } {
+  /** Returns what the surrounding components show; `hasChanged` is true if the bottom was reached or left. */
+  update(view: View): { isAtBottom: boolean; hasChanged: boolean; isNearStart: boolean } {
     const isAtBottom = this.isPinned || distanceToEnd(view) < NEAR_END_PX;
     const hasChanged = isAtBottom !== this.isAtBottom;
     this.isAtBottom = isAtBottom;

@@ -49,8 +49,7 @@ export async function setSenderBlockList(block: {
   return throwIfRefused('setMessageSenderBlockList', answer);
 }
 
-// ----------------------------------------------------------------------------------------------- invite
-// links
+// ---------------------------------------------------------------------------------------------- invite links
 
 export const invokeGetChatInviteLinks = (fields: TelegramFields<'getChatInviteLinks'>) =>
   invokeOrThrow('getChatInviteLinks', {

@@ -10,6 +10,7 @@ import {
   type ClassificationOptions,
   type ClassificationServices,
   classifyCandidates,
+  type Finding,
 } from './classification';
 import { failedOutcome, type ReplacementServices, replaceLegacyChat } from './replace-chat';
 import { RepairReports } from './reports';
@@ -102,6 +103,25 @@ export function createLegacyChatRepair(services: LegacyChatRepairOptions): Legac
     return current && { ...candidate, ...current };
   }
 
+  /** Replaces the chat if it was upgraded, or remembers what was found. Null if there is nothing to report. */
+  async function actOn(finding: Finding): Promise<LegacyChatRepairOutcome | null> {
+    const { candidate } = finding;
+    const key = keyOf(candidate.organizationId, candidate.telegramChatId);
+    if ('error' in finding) {
+      if (candidate.chatType) return failedOutcome(candidate, 'resolve', finding.error);
+      if (!isTransientTelegramError(finding.error)) foreign.add(key);
+      return null;
+    }
+    const { answer } = finding;
+    if (!answer) return null;
+    if (answer.canonicalChatId === candidate.telegramChatId) {
+      modes.set(key, answer.chatType === 'basic' ? 'single' : 'bulk');
+      return null;
+    }
+    const current = mayReplace(candidate) ? await readAnew(candidate) : null;
+    return current && replaceLegacyChat(services, current, answer.canonicalChatId);
+  }
+
   async function sweep(organizationId: string, options: SweepOptions) {
     const startedAt = clock.now();
     const only = new Set(options.candidateChatIds);
@@ -116,20 +136,8 @@ export function createLegacyChatRepair(services: LegacyChatRepairOptions): Legac
 
     const outcomes: LegacyChatRepairOutcome[] = [];
     for (const finding of findings) {
-      const { candidate } = finding;
-      if ('error' in finding) {
-        if (candidate.chatType) outcomes.push(failedOutcome(candidate, 'resolve', finding.error));
-        else if (!isTransientTelegramError(finding.error)) {
-          foreign.add(keyOf(organizationId, candidate.telegramChatId));
-        }
-      } else if (finding.answer?.canonicalChatId === candidate.telegramChatId) {
-        const mode = finding.answer.chatType === 'basic' ? 'single' : 'bulk';
-        modes.set(keyOf(organizationId, candidate.telegramChatId), mode);
-      } else if (finding.answer && mayReplace(candidate)) {
-        const current = await readAnew(candidate);
-        if (current)
-          outcomes.push(await replaceLegacyChat(services, current, finding.answer.canonicalChatId));
-      }
+      const outcome = await actOn(finding);
+      if (outcome) outcomes.push(outcome);
     }
     for (const outcome of outcomes) lastOutcomes.set(keyOf(organizationId, outcome.originalChatId), outcome);
     reports.add(organizationId, outcomes);

@@ -126,67 +126,101 @@ export function createActivityCacheRepository(db: Db, clock: Pick<Clock, 'now'>)
       const stored = state(viewerId, orgId);
       const storedCursor = stored?.cursor ?? null;
       if (mode === 'sync' && expectedCursor !== undefined && storedCursor !== expectedCursor) return false;
-
-      let changes = 0;
-      const forget = (condition: string, ...values: unknown[]) => {
-        changes += prepared(db, `DELETE FROM workspace_activity_cache WHERE ${feed} AND ${condition}`).run(
-          viewerId,
-          orgId,
-          ...values,
-        ).changes;
-      };
-      forget('ts_ms < ?', clock.now() - activityRetentionMs);
-      if (page.reset || (mode === 'sync' && storedCursor === null)) forget('1');
-      for (const { scope, contactId, eventId } of page.invalidations ?? []) {
-        if (scope === 'contacts') forget("audience = 'contact'");
-        else if (scope === 'event') forget('event_id = ?', eventId);
-        else if (scope === 'contact') {
-          forget(
-            "contact_id = ? AND json_extract(entry_json, '$.payload.action') <> 'contact_deleted'",
-            contactId,
-          );
-        }
-      }
-      const upsert = prepared(
-        db,
-        `INSERT INTO workspace_activity_cache
-           (viewer_id, org_id, event_id, position, ts_ms, audience, contact_id, entry_json)
-         VALUES (?, ?, ?, ?, ?, ?, ?, ?)
-         ON CONFLICT (viewer_id, org_id, event_id) DO UPDATE SET entry_json = excluded.entry_json
-         WHERE entry_json <> excluded.entry_json`,
-      );
-      for (const entry of page.entries ?? []) {
-        const { id, position, tsMs, audience, contactId, payload } = entry;
-        const decoded = typeof payload === 'string' ? JSON.parse(payload) : payload;
-        const text = JSON.stringify({ ...entry, payload: decoded });
-        changes += upsert.run(viewerId, orgId, id, position, tsMs, audience, contactId ?? null, text).changes;
-      }
-
-      const startsOver = mode === 'older' || page.reset || storedCursor === null;
-      const next: ActivityState = {
-        viewer_id: viewerId,
-        org_id: orgId,
-        cursor: mode === 'sync' ? page.cursor : storedCursor,
-        older_cursor: startsOver ? page.olderCursor : (stored?.older_cursor ?? null),
-        read_position: greaterInteger(soundPosition(stored?.read_position), page.readPosition ?? '0'),
-        unread_count: page.unreadCount,
-      };
-      prepared(
-        db,
-        `INSERT OR REPLACE INTO workspace_activity_cache_state
-           (viewer_id, org_id, cursor, older_cursor, read_position, unread_count)
-         VALUES (@viewer_id, @org_id, @cursor, @older_cursor, @read_position, @unread_count)`,
-      ).run(next);
-      return (
-        changes > 0 ||
-        next.older_cursor !== stored?.older_cursor ||
-        next.read_position !== stored.read_position ||
-        next.unread_count !== stored.unread_count
-      );
+      const startsOver = page.reset || (mode === 'sync' && storedCursor === null);
+      const deleted = deleteOutdated(viewerId, orgId, startsOver, page.invalidations);
+      const written = writeEntries(viewerId, orgId, page.entries);
+      const hasNewState = writeState(stored, nextState(viewerId, orgId, stored, page, mode));
+      return deleted + written > 0 || hasNewState;
     })();
   }
 
+  /** Returns how many entries were deleted. */
+  function deleteOutdated(
+    viewerId: string,
+    orgId: string,
+    startsOver: boolean,
+    invalidations: readonly ActivityInvalidation[] = [],
+  ): number {
+    const remove = (condition: string, ...values: unknown[]) =>
+      prepared(db, `DELETE FROM workspace_activity_cache WHERE ${feed} AND ${condition}`).run(
+        viewerId,
+        orgId,
+        ...values,
+      ).changes;
+    let deleted = remove('ts_ms < ?', clock.now() - activityRetentionMs);
+    if (startsOver) deleted += remove('1');
+    for (const { scope, contactId, eventId } of invalidations) {
+      if (scope === 'contacts') deleted += remove("audience = 'contact'");
+      else if (scope === 'event') deleted += remove('event_id = ?', eventId);
+      else if (scope === 'contact') {
+        deleted += remove(
+          "contact_id = ? AND json_extract(entry_json, '$.payload.action') <> 'contact_deleted'",
+          contactId,
+        );
+      }
+    }
+    return deleted;
+  }
+
+  /** Returns how many entries are new or differ from what was stored. */
+  function writeEntries(
+    viewerId: string,
+    orgId: string,
+    entries: readonly WorkspaceActivityEntry[] = [],
+  ): number {
+    const upsert = prepared(
+      db,
+      `INSERT INTO workspace_activity_cache
+         (viewer_id, org_id, event_id, position, ts_ms, audience, contact_id, entry_json)
+       VALUES (?, ?, ?, ?, ?, ?, ?, ?)
+       ON CONFLICT (viewer_id, org_id, event_id) DO UPDATE SET entry_json = excluded.entry_json
+       WHERE entry_json <> excluded.entry_json`,
+    );
+    let written = 0;
+    for (const entry of entries) {
+      const { id, position, tsMs, audience, contactId, payload } = entry;
+      const decoded = typeof payload === 'string' ? JSON.parse(payload) : payload;
+      const text = JSON.stringify({ ...entry, payload: decoded });
+      written += upsert.run(viewerId, orgId, id, position, tsMs, audience, contactId ?? null, text).changes;
+    }
+    return written;
+  }
+
+  /** Returns whether anything but the cursor of the next sync differs. */
+  function writeState(stored: ActivityState | undefined, next: ActivityState): boolean {
+    prepared(
+      db,
+      `INSERT OR REPLACE INTO workspace_activity_cache_state
+         (viewer_id, org_id, cursor, older_cursor, read_position, unread_count)
+       VALUES (@viewer_id, @org_id, @cursor, @older_cursor, @read_position, @unread_count)`,
+    ).run(next);
+    return (
+      next.older_cursor !== stored?.older_cursor ||
+      next.read_position !== stored.read_position ||
+      next.unread_count !== stored.unread_count
+    );
+  }
+
   return { state, read, apply };
+}
+
+function nextState(
+  viewerId: string,
+  orgId: string,
+  stored: ActivityState | undefined,
+  page: WorkspaceActivityPage,
+  mode: ActivityMode,
+): ActivityState {
+  const storedCursor = stored?.cursor ?? null;
+  const hasNewEnd = mode === 'older' || page.reset || storedCursor === null;
+  return {
+    viewer_id: viewerId,
+    org_id: orgId,
+    cursor: mode === 'sync' ? page.cursor : storedCursor,
+    older_cursor: hasNewEnd ? page.olderCursor : (stored?.older_cursor ?? null),
+    read_position: greaterInteger(soundPosition(stored?.read_position), page.readPosition ?? '0'),
+    unread_count: page.unreadCount,
+  };
 }
 
 function isAcceptedMember(db: Db, viewerId: string, orgId: string): boolean {

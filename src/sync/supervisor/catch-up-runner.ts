@@ -18,12 +18,11 @@ export class CatchUpRunner {
    * once more.
    */
   async run(orgId: string, token: SyncCancelToken, isActiveOrg: IsActiveOrg): Promise<void> {
-    const { api, syncStateRepo, writer, emitter, avatarCache, clock } = this.services;
+    const { syncStateRepo, emitter, clock } = this.services;
     const isWanted = () => !token.cancelled && isActiveOrg(orgId);
-    const stored = syncStateRepo.get(orgId)?.cursor;
-    if (!stored) throw new Error('CURSOR_MISSING');
+    let cursor = syncStateRepo.get(orgId)?.cursor;
+    if (!cursor) throw new Error('CURSOR_MISSING');
 
-    let cursor = stored;
     let hasNews = false;
     let announcedMs = Number.NEGATIVE_INFINITY;
     const announce = () => {
@@ -37,35 +36,45 @@ export class CatchUpRunner {
       for (let pages = 1; isWanted(); pages++) {
         syncStateRepo.heartbeat(orgId);
         if (pages > MAX_PAGES) throw new Error('SYNC_TOO_MANY_ITERATIONS');
-        const { syncOrganization } = await api.syncOrganizationPage({ orgId, cursor });
-        if (!isWanted()) return;
-        const page = requirePage(syncOrganization, 'SYNC');
-        const events = page.events ?? [];
-        const next = page.nextCursor ?? cursor;
-        const tip = page.tipCursor;
-        const hasMoved = next !== cursor;
-
-        if (events.length > 0) {
-          if (!hasMoved) throw new Error('SYNC_CURSOR_NOT_ADVANCING');
-          const cached = await avatarCache.cacheOrgEvents(events, isWanted);
-          if (!isWanted()) return;
-          if (writer.applyOrgEvents(orgId, cached, { advanceCursorTo: next })) hasNews = true;
-        } else if (hasMoved) {
-          writer.applyOrgEvents(orgId, [], { advanceCursorTo: next });
-        }
-        cursor = next;
-        if (!tip || cursor === tip) break;
+        const applied = await this.applyPage(orgId, cursor, isWanted);
+        if (!applied) return;
+        const hasMoved = applied.cursor !== cursor;
+        cursor = applied.cursor;
+        hasNews ||= applied.hasNews;
+        if (applied.isLast) break;
 
         if (clock.now() - announcedMs >= ANNOUNCE_INTERVAL_MS) announce();
         emptyPages = hasMoved ? 0 : emptyPages + 1;
-        if (hasMoved) continue;
-        const pauseMs = emptyPagePauseMs(emptyPages);
-        if (pauseMs === null) throw new Error('SYNC_TOO_MANY_ITERATIONS');
-        await delay(clock, pauseMs, token.signal);
+        if (!hasMoved) await this.pauseAfterEmptyPages(emptyPages, token);
       }
       if (isWanted()) syncStateRepo.markSynced(orgId);
     } finally {
       announce(); // the pages before a failure stay applied
     }
+  }
+
+  /** Applies the changes after the cursor; returns null once the workspace is no longer wanted. */
+  private async applyPage(orgId: string, cursor: string, isWanted: () => boolean) {
+    const { api, writer, avatarCache } = this.services;
+    const { syncOrganization } = await api.syncOrganizationPage({ orgId, cursor });
+    if (!isWanted()) return null;
+    const page = requirePage(syncOrganization, 'SYNC');
+    const events = page.events ?? [];
+    const next = page.nextCursor ?? cursor;
+    const isLast = !page.tipCursor || next === page.tipCursor;
+    if (next === cursor) {
+      if (events.length > 0) throw new Error('SYNC_CURSOR_NOT_ADVANCING');
+      return { cursor, isLast, hasNews: false };
+    }
+    const cached = await avatarCache.cacheOrgEvents(events, isWanted);
+    if (!isWanted()) return null;
+    const hasNews = writer.applyOrgEvents(orgId, cached, { advanceCursorTo: next });
+    return { cursor: next, isLast, hasNews };
+  }
+
+  private async pauseAfterEmptyPages(emptyPages: number, token: SyncCancelToken): Promise<void> {
+    const pauseMs = emptyPagePauseMs(emptyPages);
+    if (pauseMs === null) throw new Error('SYNC_TOO_MANY_ITERATIONS');
+    await delay(this.services.clock, pauseMs, token.signal);
   }
 }

@@ -1,7 +1,25 @@
+import { createHash } from 'node:crypto';
+import { readFileSync } from 'node:fs';
 import { describe, expect, test } from 'vitest';
-import { openTestDatabase } from './testing';
+import { openTestDatabase, testSchemaSource } from './testing';
 
 const db = openTestDatabase();
+
+test('existing files follow a change of the schema', () => {
+  const { schemaFile, contactsSchemaFile } = testSchemaSource;
+  const statements = [schemaFile, contactsSchemaFile]
+    .map((file) => readFileSync(file, 'utf8').replace(/--.*|\s+/g, ''))
+    .join();
+  const schema = {
+    version: db.prepare("SELECT v FROM app_meta WHERE k = 'schema_version'").pluck().get(),
+    hash: createHash('sha256').update(statements).digest('hex').slice(0, 16),
+  };
+  expect(
+    schema,
+    `The tables have changed, but profiles that exist still have the old ones. In schema.ts, either raise
+supportedSchemaVersion, which builds the cache anew, or add what is new to \`upgrades\`. Then enter the new hash here.`,
+  ).toEqual({ version: '32', hash: '6fd5f4418c1b0feb' });
+});
 
 describe('every index serves the query it was made for', () => {
   const contact = 'viewer_id = ? AND organization_id = ?';

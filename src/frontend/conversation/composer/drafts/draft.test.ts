@@ -175,6 +175,18 @@ it('keeps the text of an edit beside that of another, until it is confirmed or c
   expect(shown()).toBe('unsent');
 });
 
+it.each([
+  ['stays with a text', 'an answer', 7],
+  ['goes with the sticker if there is no text', '', undefined],
+])('a reply %s when a sticker is sent', (_case, text, messageId) => {
+  const { draft, type } = openDraft();
+  draft.dispatch({ type: 'replied', reply: { messageId: 7 } });
+  type(text);
+  const sticker = { id: 'a', content: plainFormattedText(''), reply: { messageId: 7 }, files: [] };
+  draft.dispatch({ type: 'dispatched', message: sticker });
+  expect(draft.state.getState().reply?.messageId).toBe(messageId);
+});
+
 it('writes nothing once the account has gone', async () => {
   const { clock, draft, type, close, saved, device } = openDraft();
   draft.dispose();

@@ -465,7 +465,7 @@ describe('nothing is done twice, or for nothing', () => {
     action: { _: 'chatEventMemberInvited', user_id },
   });
   it.each([
-    ['the log has one of them, who may have left again', () => [invited(1, 10), invited(2, 900)], [2]],
+    ['the log has one of them, who may have left again', () => [invited(1, 10), invited(2, 900)], [2, 2, 2]],
     ['there is no log, and both are members', () => null, []],
   ])('after a lost answer, when %s', async (_case, readLog, repeated) => {
     holdNext();
@@ -473,6 +473,14 @@ describe('nothing is done twice, or for nothing', () => {
     await run(10_000);
     jobs.stop();
     log = readLog();
+    react = () => new Promise(() => {}); // and the next one is lost as well
+    startRunner();
+    await run(2_000);
+    jobs.stop();
+    react = () => {
+      react = () => {};
+      refuse('FLOOD_WAIT_1');
+    };
     startRunner();
     await run();
     expect(changes.slice(1).flatMap(({ userIds }) => userIds)).toEqual(repeated);

@@ -80,13 +80,14 @@ export class TaskExecutor {
     if (!task) return [queued.jobId];
     if (queued.isJobQueued) this.options.announce([queued.jobId]);
 
-    const sent = nextUsers(task, unseen);
+    let sent = nextUsers(task, unseen);
     let result: AttemptResult;
     try {
       if (settled.status === 'rejected') throw settled.reason;
-      const unsettled = sent.filter((userId) => !settled.value.has(userId));
-      const refused =
-        unsettled.length > 0 ? await sendMembershipChange(send, queued.action, task, unsettled) : [];
+      // Recorded alone, so that whatever happens to the others' request, these are not sent again.
+      const done = sent.filter((userId) => settled.value.has(userId));
+      if (done.length > 0) sent = done;
+      const refused = done.length > 0 ? [] : await sendMembershipChange(send, queued.action, task, sent);
       result = { kind: 'done', refused };
     } catch (error) {
       const failure = telegramFailure(error);

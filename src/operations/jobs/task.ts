@@ -23,7 +23,7 @@ export interface Task {
   nextAttemptAtMs: number;
   errorCode: string | null;
   errorMessage: string | null;
-  /** When the last request was sent, unless its outcome is on record. */
+  /** When the first request was sent whose outcome is not on record. */
   startedAtMs: number | null;
   completedAtMs: number | null;
   /**
@@ -60,7 +60,12 @@ export function nextUsers({ executionMode, userIds }: Task, waiting: ReadonlySet
 }
 
 export function started(task: Task, now: number): Task {
-  return { ...task, status: 'running', attemptCount: task.attemptCount + 1, startedAtMs: now };
+  return {
+    ...task,
+    status: 'running',
+    attemptCount: task.attemptCount + 1,
+    startedAtMs: task.startedAtMs ?? now,
+  };
 }
 
 export function cancelled(task: Task, now: number): Task {

@@ -59,6 +59,17 @@ describe('BasicMenu', () => {
     expect(screen.queryByRole('menu')).toBeNull();
   });
 
+  it('lets the button that has opened it be released on an entry only after a drag to it', async () => {
+    const onClick = vi.fn();
+    render(menu('Row actions', { menuItems: [{ label: 'Remove', onClick }] }));
+    fireEvent.pointerDown(trigger('Row actions'), { button: 0, clientX: 100, clientY: 100 });
+    const entry = await screen.findByRole('menuitem', { name: 'Remove' });
+    fireEvent.pointerUp(entry, { clientX: 104, clientY: 106 });
+    expect(onClick).not.toHaveBeenCalled();
+    fireEvent.pointerUp(entry, { clientX: 104, clientY: 130 });
+    expect(onClick).toHaveBeenCalledOnce();
+  });
+
   it('keeps presses and keys from the row that holds it', async () => {
     const user = userEvent.setup();
     const onRow = vi.fn();

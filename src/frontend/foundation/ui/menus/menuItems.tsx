@@ -1,5 +1,11 @@
 import { ContextMenu as ContextKit, DropdownMenu as DropdownKit } from 'radix-ui';
-import { Fragment, type KeyboardEvent, type ReactElement, type SyntheticEvent } from 'react';
+import {
+  Fragment,
+  type KeyboardEvent,
+  type ReactElement,
+  type PointerEvent as ReactPointerEvent,
+  type SyntheticEvent,
+} from 'react';
 import { ChevronRight } from '../../icons';
 import { classNames } from '../classNames';
 import { findReturnPath } from '../focus/returnPath';
@@ -69,6 +75,27 @@ function leadTextAway(event: KeyboardEvent): void {
   }
 }
 
+/** A hand slips no further than this during a click. */
+const MAX_SLIP_PX = 10;
+
+let pressedPoint = { clientX: 0, clientY: 0 };
+window.addEventListener(
+  'pointerdown',
+  ({ clientX, clientY }) => {
+    pressedPoint = { clientX, clientY };
+  },
+  true,
+);
+
+/**
+ * A menu opens while the button is still down, and releasing the button on an entry chooses it. That must have been
+ * dragged there: the menu may lie so close that a slow click ends on an entry.
+ */
+function ignoreSlip(event: ReactPointerEvent): void {
+  const distance = Math.hypot(event.clientX - pressedPoint.clientX, event.clientY - pressedPoint.clientY);
+  if (distance <= MAX_SLIP_PX) event.stopPropagation();
+}
+
 /**
  * Keeps clicks and keys inside a menu from the row, card or dialog that declares the menu. `pointerdown` goes on:
  * open dialogs and pop-overs listen for it on the document, and get out of step if one is missing.
@@ -77,6 +104,7 @@ export const containedEvents = {
   onClick: stopPropagation,
   onKeyDown: stopPropagation,
   onKeyDownCapture: leadTextAway,
+  onPointerUpCapture: ignoreSlip,
 };
 
 /** The class names of a menu's and a sub-menu's floating layer. */

@@ -72,8 +72,10 @@ async function undiscovered(guide: Guide): Promise<void> {
   await button(/Members who are not part of any subgroup/).click();
   await show('team-filtered');
   await page.getByRole('article').first().hover();
-  await page.mouse.wheel(0, 10_000);
-  await choose(guide, page.getByTestId('undiscovered-users-card'), 'Remove from workspace');
+  const strangers = page.getByTestId('undiscovered-users-card');
+  // It comes after the last member, once all of the workspace's groups have been searched.
+  while (!(await strangers.isVisible())) await page.mouse.wheel(0, 10_000);
+  await choose(guide, strangers, 'Remove from workspace');
   await show('remove-undiscovered');
   await button('Cancel').click();
 }

@@ -1,6 +1,6 @@
-import { fireEvent, screen, waitFor } from '@testing-library/react';
+import { act, fireEvent, screen, waitFor } from '@testing-library/react';
 import { expect, it, vi } from 'vitest';
-import { renderInPage, scriptBridge } from '../../foundation/testing';
+import { deferred, renderInPage, scriptBridge } from '../../foundation/testing';
 import { crew, enterWorkspace, press, WORKSPACE_ID } from '../testing';
 import { SubgroupDialog } from './SubgroupDialog';
 
@@ -36,4 +36,21 @@ it('sends only what the user changed, and nothing of what a colleague may have c
   expect(bridge.calls('org:updateSubgroup')).toEqual([
     { organizationId: WORKSPACE_ID, subgroupId: 'crew', avatarColor: '#00BCD4' },
   ]);
+});
+
+it('stays open while it saves, and tells the refusal', async () => {
+  vi.spyOn(console, 'error').mockImplementation(() => {});
+  enterWorkspace('owner');
+  const answer = deferred<never>();
+  bridge.answer('org:updateSubgroup', () => answer.promise);
+  const onClose = vi.fn();
+  renderInPage(<SubgroupDialog open subgroup={crew} onClose={onClose} />);
+  await press('Teal');
+  await press('Save');
+  fireEvent.keyDown(screen.getByRole('dialog'), { key: 'Escape' });
+  expect(onClose).not.toHaveBeenCalled();
+  await act(async () => answer.reject(new Error('Not allowed')));
+  await screen.findByText('Failed to update team. Please try again.');
+  fireEvent.keyDown(screen.getByRole('dialog'), { key: 'Escape' });
+  expect(onClose).toHaveBeenCalledOnce();
 });

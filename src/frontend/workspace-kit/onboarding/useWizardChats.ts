@@ -11,6 +11,8 @@ import { isOtherKnownSubgroup, subgroupLabel, subgroupNamesOf } from './onboardi
 
 const WORKSPACE_UNKNOWN_TEXT = 'Could not load this workspace. Trying again automatically…';
 
+const NO_CHATS: ReturnType<typeof toChats> = [];
+
 const toChats = (summaries: readonly ChatSummary[]) => summaries.map((chat) => chatFromSummary(chat));
 
 function isJoinedGroup(chat: ChatSummary): boolean {
@@ -89,6 +91,7 @@ export function useWizardChats(orgId: string, subgroupId: string | undefined) {
   const isUnknown = workspace?.membershipProjectionReady === false;
   return {
     ...lists,
+    ...(isUnknown && { availableChats: NO_CHATS }),
     workspaceChatIds,
     isLoading: isUnknown || (subgroupId ? own.loading : importable.isLoading),
     loadError: workspace?.membershipProjectionFailed ? WORKSPACE_UNKNOWN_TEXT : importable.error,

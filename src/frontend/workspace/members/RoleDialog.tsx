@@ -58,6 +58,7 @@ export function RoleDialog({ userId, user, shownRole, choices, onClose }: RoleDi
                 type="button"
                 className={styles.option}
                 aria-pressed={role === shownRole}
+                data-autofocus={role === shownRole || undefined}
                 aria-disabled={isDisabled}
                 onClick={isDisabled ? undefined : choose}
               >

@@ -38,6 +38,12 @@ export class UnsteadyProgram {
     await jobClock.advance(50); // the first pump takes up what was running
   }
 
+  /** Quits once nothing is on its way: a cut after that would bring back a database from before the next start. */
+  async quit(): Promise<void> {
+    await this.until(areJobsQuiet);
+    await this.session.quit();
+  }
+
   /** Shows the workspace, and waits until it is up to date. */
   async open(id: string): Promise<void> {
     this.openId = id;

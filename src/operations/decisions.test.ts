@@ -315,7 +315,7 @@ class Decisions {
   private async elsewhere(happen: () => Promise<void>): Promise<void> {
     const { program, random } = this;
     const isClosed = random.chance(0.3);
-    if (isClosed) await program.session.quit();
+    if (isClosed) await program.quit();
     else if (random.chance(0.5)) stage.backend.live.lose(1);
     await happen();
     if (isClosed) await program.start();

@@ -42,7 +42,7 @@ async function letColleague(
   [field, input]: [field: string, input: object],
   [table, condition]: [string, string],
 ): Promise<void> {
-  if (isClosed) await program.session.quit();
+  if (isClosed) await program.quit();
   await stage.backend.act(world.userId, field, { input: { organizationId, ...input } });
   if (isClosed) await program.start();
   const remaining = `SELECT 1 FROM ${table} WHERE status = 'active' AND ${condition}`;

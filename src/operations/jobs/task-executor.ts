@@ -69,9 +69,9 @@ export class TaskExecutor {
     const planned = commit((db) => readTask(db, queued.taskId));
     const workspaces = this.options.workspaces();
     if (planned?.status !== 'pending' || !workspaces) return [queued.jobId];
-    const candidates = nextUsers(planned, unseen);
+    // All of them: those who can be sent now need not be those of the lost request.
     const [settled] = await Promise.allSettled([
-      findSettled(send, queued.action, planned, candidates, clock.now()),
+      findSettled(send, queued.action, planned, planned.userIds, clock.now()),
     ]);
     // Last, so that nobody's decision comes between this and the request.
     const isKnown = await workspaces.refresh(queued, planned);
@@ -85,7 +85,7 @@ export class TaskExecutor {
     try {
       if (settled.status === 'rejected') throw settled.reason;
       // Recorded alone, so that whatever happens to the others' request, these are not sent again.
-      const done = sent.filter((userId) => settled.value.has(userId));
+      const done = task.userIds.filter((userId) => settled.value.has(userId));
       if (done.length > 0) sent = done;
       const refused = done.length > 0 ? [] : await sendMembershipChange(send, queued.action, task, sent);
       result = { kind: 'done', refused };

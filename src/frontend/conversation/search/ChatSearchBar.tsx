@@ -102,7 +102,7 @@ function MessageSearch({ search, onPickSender, onClose }: MessageSearchProps) {
     if (event.key !== 'Escape' || event.nativeEvent.isComposing) return;
     // Otherwise the chat would close as well.
     event.preventDefault();
-    if (isDatePickerOpen && event.target !== field.current) search.toggleDatePicker();
+    if (isDatePickerOpen) search.toggleDatePicker();
     else onClose();
   }
 

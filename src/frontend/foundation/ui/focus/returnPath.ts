@@ -1,4 +1,4 @@
-import { tabStops } from './tabStops';
+import { TEXT_FIELD, tabStops } from './tabStops';
 
 /** Menus and pop-overs close once they have opened something, so the focus can't return into them. */
 const POP_UP = '[data-radix-popper-content-wrapper]';
@@ -7,6 +7,11 @@ let lastOutsidePopUps: HTMLElement | null = null;
 document.addEventListener('focusin', ({ target }) => {
   if (target instanceof HTMLElement && !target.closest(POP_UP)) lastOutsidePopUps = target;
 });
+
+/** Whether the user last chose a control by keyboard, not with the mouse. Escape chooses none. */
+let isByKeyboard = true;
+window.addEventListener('pointerdown', () => (isByKeyboard = false), true);
+window.addEventListener('keydown', ({ key }) => (isByKeyboard ||= /^(Tab|Enter|Arrow)/.test(key)), true);
 
 /** For each layer, the elements that may get the focus after it closes, the best first. */
 const returnPaths = new WeakMap<Element, readonly HTMLElement[]>();
@@ -35,11 +40,11 @@ function neighboursOf(element: HTMLElement, container: Element): HTMLElement[] {
   return [...stops.filter(follows), ...stops.filter((stop) => !follows(stop)).reverse()];
 }
 
-/** Restores the focus, unless something else has taken it meanwhile. */
+/** Restores the focus, unless something else has taken it meanwhile. Only who works by keyboard sees its ring. */
 export function returnFocus(path: readonly HTMLElement[] = findReturnPath()): void {
   if (!isFocusLost()) return;
   for (const element of path) {
-    element.focus({ preventScroll: true });
+    element.focus({ preventScroll: true, focusVisible: isByKeyboard || element.matches(TEXT_FIELD) });
     if (document.activeElement === element) return;
   }
 }

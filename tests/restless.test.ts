@@ -49,8 +49,13 @@ it('tells a page that waits from one at rest', async () => {
 it('bears a restless user among others while Telegram and the backend misbehave', {
   timeout: 180_000 + steps * 2_000,
 }, async () => {
-  const { faults, lastSteps, pressed, troubles } = await runRestlessUser(app, { seed, steps, restart });
+  const { faults, lastSteps, pressed, written, troubles } = await runRestlessUser(app, {
+    seed,
+    steps,
+    restart,
+  });
   expect(faults, lastSteps.join('\n')).toEqual([]);
   expect(pressed.length).toBeGreaterThan(5);
+  expect(written.message).toBeGreaterThan(0);
   expect(troubles.telegram.asked).toBeGreaterThan(0);
 });

@@ -3,6 +3,7 @@ import { setTimeout as delay } from 'node:timers/promises';
 import type { ContactRecord } from '../../src/shared/contact-records';
 import type { SandboxApp } from '../launch';
 import type { Td } from '../telegram/td';
+import type { Book } from './book';
 import { openWorkspace } from './company';
 import type { Phone } from './phone';
 
@@ -14,11 +15,17 @@ const LOOK_AGAIN_MS = 250;
 type Comparison = Record<string, { shown: string[]; actual: string[] }>;
 
 /** Waits until the program agrees with the world. Returns what still differs after the time. */
-export async function awaitAgreement(app: SandboxApp, phone: Phone, timeoutMs: number): Promise<string[]> {
+export async function awaitAgreement(
+  app: SandboxApp,
+  phone: Phone,
+  book: Book,
+  timeoutMs: number,
+): Promise<string[]> {
   const deadline = performance.now() + timeoutMs;
   for (;;) {
     const comparison = { ...(await compareChats(app, phone)), ...(await compareWorkspaces(app)) };
     const differences = Object.entries(comparison).flatMap(describeDifference);
+    differences.push(...(await book.misplaced(app)));
     if (differences.length === 0 || performance.now() > deadline) return differences;
     await delay(LOOK_AGAIN_MS);
   }

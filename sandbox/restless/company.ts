@@ -5,6 +5,8 @@ import { stirWorkspace } from '../backend/stir';
 import type { SandboxApp } from '../launch';
 import type { Td } from '../telegram/td';
 import type { Random } from '../world/random';
+import type { Book } from './book';
+import { openChatId } from './deeds';
 import type { Phone } from './phone';
 
 const MINUTE_S = 60;
@@ -14,6 +16,7 @@ const TOP_CHATS = 12;
 interface Scene {
   app: SandboxApp;
   phone: Phone;
+  book: Book;
   random: Random;
   /** Where it happens. */
   chat: Td.chat;
@@ -67,8 +70,10 @@ const telegramDeeds: Record<string, Deed> = {
       chat_id: chat.id,
       is_marked_as_unread: !chat.is_marked_as_unread,
     }),
-  'the phone drafts': ({ app, chat, random }) =>
-    app.telegram.as(app.world.world.userId).drafts(chat.id, chat.draft_message ? '' : someText(random)),
+  'the phone drafts': ({ app, book, chat, random }) => {
+    book.allowLoss(String(chat.id));
+    app.telegram.as(app.world.world.userId).drafts(chat.id, chat.draft_message ? '' : someText(random));
+  },
   'the phone mutes': ({ phone, chat: { id, notification_settings }, random }) => {
     const isMuted = !notification_settings.use_default_mute_for && notification_settings.mute_for > 0;
     const mute_for = isMuted ? 0 : random.between(10, 60) * MINUTE_S;
@@ -150,12 +155,17 @@ const ownerOf = (
 const deeds = { ...telegramDeeds, ...workspaceDeeds };
 
 /** Lets one of the others do something. Returns its description. */
-export async function letOthersAct(app: SandboxApp, phone: Phone, random: Random): Promise<string> {
+export async function letOthersAct(
+  app: SandboxApp,
+  phone: Phone,
+  book: Book,
+  random: Random,
+): Promise<string> {
   const name = random.pick(Object.keys(deeds));
   try {
     const organizationId = openWorkspace(app);
     const chat = await pickChat(app, phone, random);
-    await deeds[name]!({ app, phone, random, chat, organizationId });
+    await deeds[name]!({ app, phone, book, random, chat, organizationId });
     return `${name} (${name in telegramDeeds ? chat.title : organizationId})`;
   } catch (error) {
     // The person may lack the right, and the phone suffers from the same troubles as the program.
@@ -172,7 +182,7 @@ export function openWorkspace(app: SandboxApp): string {
 }
 
 async function pickChat({ page }: SandboxApp, { ask }: Phone, random: Random): Promise<Td.chat> {
-  const openChatId = Number(/chatId=(-?\d+)/.exec(page.url())?.[1]);
+  const openId = Number(await openChatId(page));
   const { chat_ids } = await ask('getChats', { chat_list: { _: 'chatListMain' }, limit: TOP_CHATS });
-  return ask('getChat', { chat_id: openChatId && random.chance(0.5) ? openChatId : random.pick(chat_ids) });
+  return ask('getChat', { chat_id: openId && random.chance(0.5) ? openId : random.pick(chat_ids) });
 }

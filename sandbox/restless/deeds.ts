@@ -1,6 +1,11 @@
 /** The single actions of a restless user. */
+import { setTimeout as delay } from 'node:timers/promises';
 import type { Page } from 'playwright-core';
+import type { SandboxApp } from '../launch';
 import type { Random } from '../world/random';
+import type { Aims } from './aims';
+import type { Book } from './book';
+import { writeWord } from './writing';
 
 /** Controls that would end the run, because they leave the account or the program. */
 const SPARED_NAMES = 'sign out|log out|delete (my |zulvo )?account|terminate|quit|reset';
@@ -18,6 +23,12 @@ const CANDIDATES = 3;
 
 const keys = ['Escape', 'Escape', 'Tab', 'Shift+Tab', 'ArrowDown', 'ArrowUp', 'PageUp', 'End', 'Backspace'];
 const texts = ['a', 'an', 'Hello', '@', '/', ':)', '42', 'مرحبا 👋', 'https://example.org', '%_\\', ' '];
+/** Controls that take away what was written; other people's rows are judged by what was requested. */
+const TAKING_AWAY = /discard|delete|clear|remove|cancel/i;
+/** Between aiming and pressing. */
+const SLOWEST_PRESS_MS = 300;
+/** How often a press is followed by writing at once. */
+const WRITES_ON_CHANCE = 0.3;
 const sizes = [
   { width: 640, height: 600 },
   { width: 800, height: 600 },
@@ -28,30 +39,44 @@ interface Target {
   name: string;
   /** Equal for controls that do the same. */
   kind: string;
+  /** The message on whose row it is. */
+  messageId: number | null;
   x: number;
   y: number;
 }
 
+export interface Scene {
+  app: SandboxApp;
+  random: Random;
+  tried: Tried;
+  book: Book;
+  aims: Aims;
+  /** Lets others act in the middle of a deed. */
+  meanwhile(): Promise<void>;
+}
+
 /** Performs one action and returns its description. */
-type Deed = (page: Page, random: Random, tried: Tried) => Promise<string>;
+type Deed = (scene: Scene) => Promise<string>;
 
 /** How often each kind of control has been pressed. */
 export type Tried = Map<string, number>;
 
 const deeds: ReadonlyArray<[weight: number, deed: Deed]> = [
-  [56, (page, random, tried) => press(page, random, tried, 'left')],
-  [8, (page, random, tried) => press(page, random, tried, 'right')],
+  [50, (scene) => press(scene, 'left')],
+  [8, (scene) => press(scene, 'right')],
+  [10, writeWord],
   [
     14,
-    async (page, random) => {
+    async ({ app: { page }, random, book }) => {
       const key = random.pick(keys);
+      if (key === 'Backspace') book.allowLoss(await openChatId(page));
       await page.keyboard.press(key);
       return `key ${key}`;
     },
   ],
   [
-    12,
-    async (page, random) => {
+    8,
+    async ({ app: { page }, random }) => {
       const [text, submits] = [random.pick(texts), random.chance(0.5)];
       const isTyping = await page.evaluate(() => document.activeElement?.matches(':read-write'));
       if (!isTyping) return 'nowhere to type';
@@ -62,7 +87,7 @@ const deeds: ReadonlyArray<[weight: number, deed: Deed]> = [
   ],
   [
     8,
-    async (page, random) => {
+    async ({ app: { page }, random }) => {
       const distance = random.pick([-2_000, -400, 400, 2_000]);
       await page.mouse.wheel(0, distance);
       return `scroll by ${distance}`;
@@ -70,7 +95,7 @@ const deeds: ReadonlyArray<[weight: number, deed: Deed]> = [
   ],
   [
     2,
-    async (page, random) => {
+    async ({ app: { page }, random }) => {
       const size = random.pick(sizes);
       await page.setViewportSize(size);
       return `resize to ${size.width}`;
@@ -79,9 +104,11 @@ const deeds: ReadonlyArray<[weight: number, deed: Deed]> = [
 ];
 const weightedDeeds = deeds.flatMap(([weight, deed]) => Array<Deed>(weight).fill(deed));
 
-export const doSomething: Deed = (page, random, tried) => random.pick(weightedDeeds)(page, random, tried);
+export const doSomething: Deed = (scene) => scene.random.pick(weightedDeeds)(scene);
 
-async function press(page: Page, random: Random, tried: Tried, button: 'left' | 'right'): Promise<string> {
+async function press(scene: Scene, button: 'left' | 'right'): Promise<string> {
+  const { random, tried, book, aims } = scene;
+  const { page } = scene.app;
   const groups = await page.evaluate(findTargets, [CONTROLS, SPARED_NAMES, LIST_ITEMS] as const);
   if (groups.length === 0) {
     await page.keyboard.press('Escape');
@@ -91,11 +118,21 @@ async function press(page: Page, random: Random, tried: Tried, button: 'left' | 
   const target = Array.from({ length: CANDIDATES }, () => random.pick(random.pick(groups))).reduce(
     (least, next) => (timesTried(next) < timesTried(least) ? next : least),
   );
-  const { name, kind, x, y } = target;
+  const { name, kind, messageId, x, y } = target;
   tried.set(`${button} ${kind}`, timesTried(target) + 1);
+  aims.add({ name, messageId });
+  if (TAKING_AWAY.test(name)) book.allowLoss(await openChatId(page));
+  await page.mouse.move(x, y);
+  await scene.meanwhile();
+  await delay(random.between(0, SLOWEST_PRESS_MS));
   await page.mouse.click(x, y, { button });
-  return `${button} click on ${name}`;
+  const writesOn = button === 'left' && random.chance(WRITES_ON_CHANCE);
+  return `${button} click on ${name}${writesOn ? `, ${await writeWord(scene)}` : ''}`;
 }
+
+/** Null if none is open. */
+export const openChatId = (page: Page) =>
+  page.evaluate(() => document.querySelector('#chat-area')?.getAttribute('data-open-chat-id') ?? null);
 
 /** Runs in the page: the controls that a pointer can reach, grouped by kind so that a long list counts once. */
 function findTargets([selector, spared, listItems]: readonly [string, string, string]): Target[][] {
@@ -111,7 +148,9 @@ function findTargets([selector, spared, listItems]: readonly [string, string, st
     if (new RegExp(spared, 'i').test(name)) continue;
     const isOneOfMany = control.closest(listItems) || control.matches('article') || !/\p{L}/u.test(name);
     const kind = isOneOfMany ? control.className.toString() : name;
-    groups.set(kind, [...(groups.get(kind) ?? []), { name, kind, x, y }]);
+    const row = control.closest('[data-message-id]');
+    const messageId = row && Number(row.getAttribute('data-message-id'));
+    groups.set(kind, [...(groups.get(kind) ?? []), { name, kind, messageId, x, y }]);
   }
   return [...groups.values()];
 }

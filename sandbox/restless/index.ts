@@ -7,6 +7,8 @@ import { watchFaults } from '../faults';
 import type { SandboxApp } from '../launch';
 import { createRandom } from '../world/random';
 import { awaitAgreement } from './agreement';
+import { Aims } from './aims';
+import { Book } from './book';
 import { letOthersAct } from './company';
 import { doSomething, type Tried } from './deeds';
 import { turnOnPhone } from './phone';
@@ -39,6 +41,8 @@ export interface RestlessRun {
   lastSteps: string[];
   /** The kinds of control that were pressed. */
   pressed: string[];
+  /** How many words were written, and where. */
+  written: Book['counts'];
   /** The places where the user arrived, in order. */
   visited: Place[];
   troubles: Troubles;
@@ -64,14 +68,19 @@ export async function runRestlessUser(
   const stay = Math.min(LONGEST_STAY, steps / places.length);
   const roundsPerStay = Math.max(1, Math.floor(stay / STEPS_PER_ROUND));
   const tried: Tried = new Map();
+  const book = new Book(app);
+  const aims = new Aims();
   const troubles = noTroubles();
   const visited: Place[] = [];
   const done: string[] = [];
   let faults: string[] = [];
   let round = 0;
+  const meanwhile = async () => {
+    if (companyRandom.chance(COMPANY_CHANCE)) done.push(await letOthersAct(app, phone, book, companyRandom));
+  };
   for (; round * STEPS_PER_ROUND < steps && faults.length === 0; round++) {
     const isLeaving = round % roundsPerStay === 0;
-    if (isLeaving) faults = await findWayBack(app);
+    if (isLeaving) faults = await findWayBack(app, book);
     const calm = troubleParties(app, createRandom(random.between(0, 2 ** 31)), troubles);
     if (isLeaving) {
       const place = places[(round / roundsPerStay) % places.length]!;
@@ -80,12 +89,13 @@ export async function runRestlessUser(
       done.push(`${hasArrived ? 'go' : 'fail to go'} to ${place}`);
     }
     for (let step = 0; step < STEPS_PER_ROUND; step++) {
-      done.push(await doSomething(app.page, random, tried));
-      if (companyRandom.chance(COMPANY_CHANCE)) done.push(await letOthersAct(app, phone, companyRandom));
+      done.push(await doSomething({ app, random, tried, book, aims, meanwhile }));
+      await meanwhile();
       await app.page.evaluate(() => new Promise(requestAnimationFrame));
     }
     if (round % ROUNDS_PER_START === ROUNDS_PER_START - 1) {
       faults.push(...(await readFaults()));
+      book.allowLoss(); // of the last letters
       await app.kill();
       calm();
       await phone.turnOff();
@@ -97,7 +107,8 @@ export async function runRestlessUser(
     }
     calm();
     faults.push(...(await awaitRest(app.page, REST_TIMEOUT_MS)));
-    faults.push(...(await awaitAgreement(app, phone, AGREEMENT_TIMEOUT_MS)), ...(await readFaults()));
+    const differences = await awaitAgreement(app, phone, book, AGREEMENT_TIMEOUT_MS);
+    faults.push(...differences, ...aims.missed(app), ...(await readFaults()));
   }
   await phone.turnOff();
   return {
@@ -105,6 +116,7 @@ export async function runRestlessUser(
     stepsTaken: round * STEPS_PER_ROUND,
     lastSteps: done.slice(-REMEMBERED_STEPS),
     pressed: [...tried.keys()],
+    written: book.counts,
     visited,
     troubles,
   };

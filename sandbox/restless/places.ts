@@ -5,12 +5,16 @@
 import type { Locator, Page } from 'playwright-core';
 import type { SandboxApp } from '../launch';
 import type { Random } from '../world/random';
+import type { Book } from './book';
+import { openChatId } from './deeds';
 
 /** A step on the way may fail or its target may be deleted; the user then continues from where they are. */
 const WAY_TIMEOUT_MS = 3_000;
 const DEEPEST_LAYERS = 6;
 /** For closing animations on a busy machine. */
 const SETTLING_MS = 10_000;
+/** Answers the question whether to leave what was entered, which Escape would only take back. */
+const GIVE_UP = /^(Yes|Discard)$/;
 const LAYERS = '[role=dialog], [role=alertdialog], [role=menu], [role=listbox]';
 
 type Way = (app: SandboxApp, random: Random) => Promise<void>;
@@ -71,13 +75,20 @@ export async function switchWorkspace({ page, backend, world }: SandboxApp, rand
   await click(page.getByRole('dialog').getByRole('button', { name }));
 }
 
-/** Closes every dialog and menu by keyboard. Returns what kept the user from it, or from going on afterwards. */
-export async function findWayBack({ page }: SandboxApp): Promise<string[]> {
+/**
+ * Closes every dialog and menu by keyboard, and gives up what was entered there. Returns what kept the user from it, or from
+ * going on afterwards.
+ */
+export async function findWayBack({ page }: SandboxApp, book: Book): Promise<string[]> {
   const layers = page.locator(LAYERS);
   const name =
     (await layers.count()) > 0 ? await layers.last().evaluate((it) => it.outerHTML.slice(0, 300)) : '';
   for (let layer = 0; layer < DEEPEST_LAYERS && (await layers.count()) > 0; layer++) {
-    await page.keyboard.press('Escape');
+    const question = button(page, GIVE_UP).first();
+    if (await question.isVisible()) {
+      book.allowLoss(await openChatId(page));
+      await click(question).catch(() => {}); // it may be closing already
+    } else await page.keyboard.press('Escape');
     await page.evaluate(() => new Promise(requestAnimationFrame));
   }
   if (!name) return [];

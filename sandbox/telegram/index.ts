@@ -34,6 +34,9 @@ import { codeFor } from './requests/authorization';
 import { servePort } from './served-port';
 import type { Td } from './td';
 import { type RecordedRequest, type ScriptedAnswer, Telegram, type TelegramOptions } from './telegram';
+import { topicName, type Written, writtenBy } from './written';
+
+export type { Written } from './written';
 
 export interface SandboxTelegram {
   /** For a program in this process. */
@@ -91,6 +94,10 @@ export interface SandboxTelegram {
   sending: Road;
   /** Controls uploads and downloads of files. */
   transfers: Road;
+  /** The user's messages since the start of the sandbox, failed ones included, and all their drafts. */
+  written(): Written[];
+  /** The name of a forum's topic; null if there is none with that id. */
+  topicName(chatId: number, topicId: number): string | null;
   /** Calls the listener for every message that the user has sent, until the returned function is called. */
   onSent(listener: (message: Td.message) => void): () => void;
   /** Calls the listener for every private message to the bot, until the returned function is called. */
@@ -196,6 +203,8 @@ export function createTelegram(options: TelegramOptions): SandboxTelegram {
     },
     sending: roadOf('message'),
     transfers: roadOf('file'),
+    written: () => writtenBy(telegram.userAccount),
+    topicName: (chatId, topicId) => topicName(telegram.userAccount, chatId, topicId),
     onSent(listener) {
       const { correspondents } = telegram.userAccount;
       correspondents.add(listener);

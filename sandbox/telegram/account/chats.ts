@@ -56,6 +56,10 @@ export class Chat {
     return this.made;
   }
 
+  get draft(): Td.draftMessage | undefined {
+    return this.made?.draft_message;
+  }
+
   get isMuted(): boolean {
     const settings = this.made?.notification_settings;
     const hasOwnSetting = settings ? !settings.use_default_mute_for : this.wasMuted;

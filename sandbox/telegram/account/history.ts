@@ -62,6 +62,14 @@ export class History {
     return this.messages.get(id)?.date ?? this.past.dateOf(id / messageIdStep);
   }
 
+  /** The messages since the start of the sandbox. */
+  get written(): Td.message[] {
+    const first = (this.past.count + 1) * messageIdStep;
+    return (this.order ?? [])
+      .filter((id) => id >= first || id % messageIdStep > 0)
+      .map((id) => this.get(id)!);
+  }
+
   get last(): Td.message | undefined {
     return this.get(this.lastId);
   }

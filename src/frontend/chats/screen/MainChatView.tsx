@@ -51,6 +51,7 @@ export const MainChatView = memo(function MainChatView() {
         <div
           ref={chatArea}
           id="chat-area"
+          data-open-chat-id={selectedChatId}
           className={styles.chatArea}
           tabIndex={view.showChatList ? undefined : -1}
         >

@@ -1,52 +1,86 @@
 /** What the restless user has aimed at, and whether the program's requests name the same. */
 import type { SandboxApp } from '../launch';
-import type { RecordedRequest } from '../telegram/telegram';
 
 export interface Aim {
   /** The name of the control. */
   name: string;
+  /** The text of the row, card or dialog with the control. */
+  row: string;
   /** The message on whose row the control is. */
   messageId: number | null;
+  /** The open chat. */
+  chatId: string | null;
 }
 
-/** A dialog may still speak of what was pressed this many presses ago. */
+/** A menu or a dialog may still speak of what was pressed this many presses ago. */
 const REMEMBERED_AIMS = 30;
 
-/** Requests that act on messages, and the controls that may lead to them. */
-const MESSAGE_REQUESTS: Record<string, RegExp> = {
+/** Requests to Telegram and the backend that only a press may cause, and the names of its controls. */
+const DELIBERATE: Record<string, RegExp> = {
   deleteMessages: /delete/i,
   pinChatMessage: /pin/i,
   unpinChatMessage: /pin/i,
   forwardMessages: /forward|send/i,
-  addMessageReaction: /\p{Emoji_Presentation}|❤|react/u,
-  removeMessageReaction: /\p{Emoji_Presentation}|❤|react/u,
+  addMessageReaction: /[^\p{ASCII}]/u,
+  removeMessageReaction: /[^\p{ASCII}]/u,
   setPollAnswer: /./,
   getCallbackQueryAnswer: /./,
+  leaveChat: /leave/i,
+  deleteChat: /delete/i,
+  deleteChatHistory: /delete|clear/i,
+  createPrivateChat: /./,
+  setMessageSenderBlockList: /block/i,
+  setChatMemberStatus: /./,
+  UpdateOrgMemberRole: /./,
+  UpdateSubgroupMemberRole: /./,
+  RemoveUserFromOrg: /remove|leave/i,
+  RemoveUserFromSubgroup: /remove|leave/i,
 };
+
+interface Fields {
+  message_id?: number;
+  message_ids?: number[];
+  user_id?: number;
+  member_id?: { user_id?: number; chat_id?: number };
+  sender_id?: { user_id?: number; chat_id?: number };
+  chat_id?: number;
+  input?: { targetUserTelegramId?: string };
+}
 
 export class Aims {
   private readonly aims: Aim[] = [];
-  private requestsSeen = 0;
+  private seen = { telegram: 0, backend: 0 };
 
   add(aim: Aim): void {
     this.aims.push(aim);
   }
 
-  /** Describes the requests since the last call that act on a message, or in a way, that nobody aimed at. */
-  missed({ telegram }: SandboxApp): string[] {
-    const requests = telegram.requests();
-    const recent = requests.slice(this.requestsSeen);
-    this.requestsSeen = requests.length;
+  /** Describes the requests since the last call for which nobody has pressed, or which name something else. */
+  missed({ telegram, backend, world: { world } }: SandboxApp): string[] {
+    const [asked, ordered] = [telegram.requests(), backend.requests()];
+    const recent: [name: string, fields: Fields][] = [
+      ...asked.slice(this.seen.telegram).map((it) => [it._, it] as [string, Fields]),
+      ...ordered.slice(this.seen.backend).map((it) => [it.operationName, it.variables] as [string, Fields]),
+    ];
+    this.seen = { telegram: asked.length, backend: ordered.length };
     this.aims.splice(0, this.aims.length - REMEMBERED_AIMS);
-    return recent.flatMap((request) => {
-      const control = MESSAGE_REQUESTS[request._];
-      if (!control) return [];
-      const isPressed = this.aims.some(({ name }) => control.test(name));
-      const isNamed = messagesOf(request).every((id) => this.aims.some(({ messageId }) => messageId === id));
-      return isPressed && isNamed ? [] : [`Nobody aimed at ${JSON.stringify(request)}`];
-    });
+
+    const isNamed = ({ message_id, message_ids, ...fields }: Fields): boolean => {
+      const messageIds = message_ids ?? (message_id ? [message_id] : []);
+      if (messageIds.length > 0)
+        return messageIds.every((id) => this.aims.some(({ messageId }) => messageId === id));
+      const sender = fields.member_id ?? fields.sender_id;
+      const userId = fields.user_id ?? sender?.user_id ?? fields.input?.targetUserTelegramId;
+      const id = String(userId ?? sender?.chat_id ?? fields.chat_id);
+      const name =
+        world.people.find((it) => it.id === id)?.firstName ?? world.chats.find((it) => it.id === id)?.title;
+      return this.aims.some(({ row, chatId }) => chatId === id || (name && row.includes(name)));
+    };
+    return recent
+      .filter(([name]) => name in DELIBERATE)
+      .filter(
+        ([name, fields]) => !isNamed(fields) || !this.aims.some((aim) => DELIBERATE[name]!.test(aim.name)),
+      )
+      .map(([name, fields]) => `Nobody aimed at ${name} ${JSON.stringify(fields)}`);
   }
 }
-
-const messagesOf = ({ message_id, message_ids }: RecordedRequest) =>
-  (message_ids ?? [message_id]) as number[];

@@ -3,7 +3,7 @@ import { setTimeout as delay } from 'node:timers/promises';
 import type { Page } from 'playwright-core';
 import type { SandboxApp } from '../launch';
 import type { Random } from '../world/random';
-import type { Aims } from './aims';
+import type { Aim, Aims } from './aims';
 import type { Book } from './book';
 import { writeWord } from './writing';
 
@@ -16,6 +16,8 @@ const CONTROLS = `button, a[href], input, textarea, summary, [contenteditable=tr
  * grouped by their appearance, not by their names.
  */
 const LIST_ITEMS = '[data-index], [data-message-id], [data-list-row], [role=option], [role=grid], tr';
+/** What speaks of one person, chat or message. */
+const ROWS = 'article, [data-list-row], [role=option], [role=row], tr, li, [role=dialog], [role=alertdialog]';
 /**
  * The least used of this many random controls is pressed, which reaches more of the program than pure chance.
  */
@@ -39,8 +41,7 @@ interface Target {
   name: string;
   /** Equal for controls that do the same. */
   kind: string;
-  /** The message on whose row it is. */
-  messageId: number | null;
+  aim: Aim;
   x: number;
   y: number;
 }
@@ -109,7 +110,7 @@ export const doSomething: Deed = (scene) => scene.random.pick(weightedDeeds)(sce
 async function press(scene: Scene, button: 'left' | 'right'): Promise<string> {
   const { random, tried, book, aims } = scene;
   const { page } = scene.app;
-  const groups = await page.evaluate(findTargets, [CONTROLS, SPARED_NAMES, LIST_ITEMS] as const);
+  const groups = await page.evaluate(findTargets, [CONTROLS, SPARED_NAMES, LIST_ITEMS, ROWS] as const);
   if (groups.length === 0) {
     await page.keyboard.press('Escape');
     return 'nothing to press';
@@ -118,10 +119,10 @@ async function press(scene: Scene, button: 'left' | 'right'): Promise<string> {
   const target = Array.from({ length: CANDIDATES }, () => random.pick(random.pick(groups))).reduce(
     (least, next) => (timesTried(next) < timesTried(least) ? next : least),
   );
-  const { name, kind, messageId, x, y } = target;
+  const { name, kind, aim, x, y } = target;
   tried.set(`${button} ${kind}`, timesTried(target) + 1);
-  aims.add({ name, messageId });
-  if (TAKING_AWAY.test(name)) book.allowLoss(await openChatId(page));
+  aims.add(aim);
+  if (TAKING_AWAY.test(name)) book.allowLoss(aim.chatId);
   await page.mouse.move(x, y);
   await scene.meanwhile();
   await delay(random.between(0, SLOWEST_PRESS_MS));
@@ -135,7 +136,12 @@ export const openChatId = (page: Page) =>
   page.evaluate(() => document.querySelector('#chat-area')?.getAttribute('data-open-chat-id') ?? null);
 
 /** Runs in the page: the controls that a pointer can reach, grouped by kind so that a long list counts once. */
-function findTargets([selector, spared, listItems]: readonly [string, string, string]): Target[][] {
+function findTargets([selector, spared, listItems, rows]: readonly [
+  string,
+  string,
+  string,
+  string,
+]): Target[][] {
   const groups = new Map<string, Target[]>();
   for (const control of document.querySelectorAll(selector)) {
     const { left, top, width, height } = control.getBoundingClientRect();
@@ -148,9 +154,14 @@ function findTargets([selector, spared, listItems]: readonly [string, string, st
     if (new RegExp(spared, 'i').test(name)) continue;
     const isOneOfMany = control.closest(listItems) || control.matches('article') || !/\p{L}/u.test(name);
     const kind = isOneOfMany ? control.className.toString() : name;
-    const row = control.closest('[data-message-id]');
-    const messageId = row && Number(row.getAttribute('data-message-id'));
-    groups.set(kind, [...(groups.get(kind) ?? []), { name, kind, messageId, x, y }]);
+    const message = hit.closest('[data-message-id]');
+    const aim = {
+      name,
+      row: (hit.closest(rows) ?? nearest).textContent,
+      messageId: message && Number(message.getAttribute('data-message-id')),
+      chatId: document.querySelector('#chat-area')?.getAttribute('data-open-chat-id') ?? null,
+    };
+    groups.set(kind, [...(groups.get(kind) ?? []), { name, kind, aim, x, y }]);
   }
   return [...groups.values()];
 }

@@ -5,12 +5,25 @@ import type { Scene } from './deeds';
 
 const SLOWEST_LETTER_MS = 80;
 const SUBMIT_CHANCE = 0.5;
+/** They begin like entries of the menus: Delete, Pin, Archive, Leave. */
+const wordsOverMenus = ['dinner', 'please', 'are', 'later'];
 
 /** Returns a description. */
 export async function writeWord({ app, random, book, meanwhile }: Scene): Promise<string> {
   const { page } = app;
   const [word, submits] = [book.newWord(), random.chance(SUBMIT_CHANCE)];
-  if (!(await page.evaluate(notePlace))) return 'nowhere to write';
+  if (!(await page.evaluate(notePlace))) {
+    // An entry that the mouse or the arrow keys have marked may be meant.
+    const isMenuOpen = await page.evaluate(
+      () =>
+        document.querySelector('[role=menu]') && !document.querySelector('[role=menu] [data-highlighted]'),
+    );
+    if (!isMenuOpen) return 'nowhere to write';
+    const ignored = random.pick(wordsOverMenus);
+    await page.keyboard.type(ignored);
+    await page.keyboard.press('Enter');
+    return `write ${ignored} over a menu`;
+  }
   for (const [index, letter] of [...word].entries()) {
     await page.keyboard.press(letter);
     await delay(random.between(0, SLOWEST_LETTER_MS));

@@ -18,7 +18,7 @@ export interface Place {
   topic: string | null;
 }
 
-interface Entry {
+export interface Entry {
   word: string;
   place: Place;
   /** The user has deleted it, or something that may contain it. */
@@ -26,7 +26,7 @@ interface Entry {
 }
 
 /** A text that holds words of the book. */
-interface Standing extends Omit<Place, 'field'> {
+export interface Standing extends Omit<Place, 'field'> {
   /** Equal for two copies of one text. */
   id: string;
   text: string;
@@ -198,7 +198,7 @@ export class Book {
   }
 }
 
-function findFault({ place, mayBeGone }: Entry, found: Standing[]): string | null {
+export function findFault({ place, mayBeGone }: Entry, found: Standing[]): string | null {
   const stray = found.find(
     ({ kind, ownerId, topic }) =>
       place.kind !== 'comment' &&

@@ -74,7 +74,7 @@ export class Aims {
       const id = String(userId ?? sender?.chat_id ?? fields.chat_id);
       const name =
         world.people.find((it) => it.id === id)?.firstName ?? world.chats.find((it) => it.id === id)?.title;
-      return this.aims.some(({ row, chatId }) => chatId === id || (name && row.includes(name)));
+      return this.aims.some((aim) => aim.chatId === id || (name && `${aim.name} ${aim.row}`.includes(name)));
     };
     return recent
       .filter(([name]) => name in DELIBERATE)

@@ -41,7 +41,6 @@ interface Target {
   name: string;
   /** Equal for controls that do the same. */
   kind: string;
-  aim: Aim;
   x: number;
   y: number;
 }
@@ -110,7 +109,7 @@ export const doSomething: Deed = (scene) => scene.random.pick(weightedDeeds)(sce
 async function press(scene: Scene, button: 'left' | 'right'): Promise<string> {
   const { random, tried, book, aims } = scene;
   const { page } = scene.app;
-  const groups = await page.evaluate(findTargets, [CONTROLS, SPARED_NAMES, LIST_ITEMS, ROWS] as const);
+  const groups = await page.evaluate(findTargets, [CONTROLS, SPARED_NAMES, LIST_ITEMS] as const);
   if (groups.length === 0) {
     await page.keyboard.press('Escape');
     return 'nothing to press';
@@ -119,14 +118,17 @@ async function press(scene: Scene, button: 'left' | 'right'): Promise<string> {
   const target = Array.from({ length: CANDIDATES }, () => random.pick(random.pick(groups))).reduce(
     (least, next) => (timesTried(next) < timesTried(least) ? next : least),
   );
-  const { name, kind, aim, x, y } = target;
+  const { name, kind, x, y } = target;
   tried.set(`${button} ${kind}`, timesTried(target) + 1);
-  aims.add(aim);
-  if (TAKING_AWAY.test(name)) book.allowLoss(aim.chatId);
   await page.mouse.move(x, y);
+  const aim = await page.evaluate(readAim, [target, CONTROLS, ROWS] as const);
+  aims.add(aim);
+  if (TAKING_AWAY.test(aim.name)) book.allowLoss(aim.chatId);
   await scene.meanwhile();
   await delay(random.between(0, SLOWEST_PRESS_MS));
-  await page.mouse.click(x, y, { button });
+  // Unlike `click`, these don't move the pointer, which would be aiming anew.
+  await page.mouse.down({ button });
+  await page.mouse.up({ button });
   const writesOn = button === 'left' && random.chance(WRITES_ON_CHANCE);
   return `${button} click on ${name}${writesOn ? `, ${await writeWord(scene)}` : ''}`;
 }
@@ -136,12 +138,7 @@ export const openChatId = (page: Page) =>
   page.evaluate(() => document.querySelector('#chat-area')?.getAttribute('data-open-chat-id') ?? null);
 
 /** Runs in the page: the controls that a pointer can reach, grouped by kind so that a long list counts once. */
-function findTargets([selector, spared, listItems, rows]: readonly [
-  string,
-  string,
-  string,
-  string,
-]): Target[][] {
+function findTargets([selector, spared, listItems]: readonly [string, string, string]): Target[][] {
   const groups = new Map<string, Target[]>();
   for (const control of document.querySelectorAll(selector)) {
     const { left, top, width, height } = control.getBoundingClientRect();
@@ -154,14 +151,20 @@ function findTargets([selector, spared, listItems, rows]: readonly [
     if (new RegExp(spared, 'i').test(name)) continue;
     const isOneOfMany = control.closest(listItems) || control.matches('article') || !/\p{L}/u.test(name);
     const kind = isOneOfMany ? control.className.toString() : name;
-    const message = hit.closest('[data-message-id]');
-    const aim = {
-      name,
-      row: (hit.closest(rows) ?? nearest).textContent,
-      messageId: message && Number(message.getAttribute('data-message-id')),
-      chatId: document.querySelector('#chat-area')?.getAttribute('data-open-chat-id') ?? null,
-    };
-    groups.set(kind, [...(groups.get(kind) ?? []), { name, kind, aim, x, y }]);
+    groups.set(kind, [...(groups.get(kind) ?? []), { name, kind, x, y }]);
   }
   return [...groups.values()];
+}
+
+/** Runs in the page: what is under the pointer. */
+function readAim([{ x, y }, selector, rows]: readonly [Target, string, string]): Aim {
+  const hit = document.elementFromPoint(x, y);
+  const control = hit?.closest(selector);
+  const messageId = hit?.closest('[data-message-id]')?.getAttribute('data-message-id');
+  return {
+    name: control?.getAttribute('aria-label') ?? control?.textContent ?? '',
+    row: (hit?.closest(rows) ?? control)?.textContent ?? '',
+    messageId: messageId ? Number(messageId) : null,
+    chatId: document.querySelector('#chat-area')?.getAttribute('data-open-chat-id') ?? null,
+  };
 }

@@ -124,8 +124,15 @@ const DELETIONS = new Set([
   'deleteForumTopic',
 ]);
 
+const WRITING = new Set(['sendMessage', 'sendMessageAlbum', 'editMessageText', 'setChatDraftMessage']);
+
 export class Book {
-  private readonly entries: Entry[] = [];
+  /** How many words were written in each kind of place. */
+  readonly counts: Partial<Record<Place['kind'], number>> = {};
+  private entries: Entry[] = [];
+  private lastNumber = 0;
+  /** The owners of what was written since the last rest. */
+  private readonly busyOwners = new Set<string | null>();
   /** Each message as it was when it was sent: it may be edited or deleted since. */
   private readonly sent: Standing[] = [];
   private requestsSeen = 0;
@@ -145,13 +152,8 @@ export class Book {
 
   /** A word that was never used before. */
   newWord(): string {
-    return `vu${String(this.entries.length + 1).padStart(4, '0')}`;
-  }
-
-  /** How many words were written in each kind of place. */
-  get counts(): Partial<Record<Place['kind'], number>> {
-    const kinds = this.entries.map(({ place }) => place.kind);
-    return Object.fromEntries(kinds.map((kind) => [kind, kinds.filter((it) => it === kind).length]));
+    this.lastNumber += 1;
+    return `vu${String(this.lastNumber).padStart(4, '0')}`;
   }
 
   /** The page shows only the name of a contact. */
@@ -164,14 +166,23 @@ export class Book {
     const contact = contactName !== null && contacts.find(({ name }) => name === contactName);
     if (contact) place.ownerId = noteOwner(app, contact.id);
     this.entries.push({ word, place, mayBeGone: false });
+    this.busyOwners.add(place.ownerId);
+    this.counts[place.kind] = (this.counts[place.kind] ?? 0) + 1;
   }
 
-  /** The user deletes or replaces words in that chat, or some note; without an id, anywhere. */
-  allowLoss(ownerId?: string | null): void {
+  /** The user deletes or replaces words in that chat, or some note. */
+  allowLoss(ownerId: string | null): void {
     for (const entry of this.entries) {
-      const isThere = entry.place.ownerId === ownerId || entry.place.kind === 'note';
-      if (ownerId === undefined || isThere) entry.mayBeGone = true;
+      if (entry.place.ownerId === ownerId || entry.place.kind === 'note') entry.mayBeGone = true;
     }
+  }
+
+  /** A power cut may undo the latest steps, so only the chats and notes that were at rest are judged afterwards. */
+  losePower({ telegram }: SandboxApp): void {
+    for (const { _, chat_id } of telegram.requests().slice(this.requestsSeen)) {
+      if (WRITING.has(_)) this.busyOwners.add(String(chat_id));
+    }
+    this.entries = this.entries.filter(({ place }) => !this.busyOwners.has(place.ownerId));
   }
 
   /** Describes every word that is lost, doubled or somewhere else. */
@@ -181,6 +192,7 @@ export class Book {
       if (DELETIONS.has(_)) this.allowLoss(String(chat_id));
     }
     this.requestsSeen = requests.length;
+    this.busyOwners.clear();
     const visible = directoryOf(app).visibleTo(app.world.world.userId);
     const noteOwners = new Set(visible.map(({ id }) => noteOwner(app, id)));
     for (const entry of this.entries) {

@@ -30,7 +30,7 @@ const TAKING_AWAY = /discard|delete|clear|remove|cancel/i;
 /** Between aiming and pressing. */
 const SLOWEST_PRESS_MS = 300;
 /** How often a press is followed by writing at once. */
-const WRITES_ON_CHANCE = 0.3;
+const WRITES_ON_CHANCE = 0.5;
 const sizes = [
   { width: 640, height: 600 },
   { width: 800, height: 600 },
@@ -62,9 +62,9 @@ type Deed = (scene: Scene) => Promise<string>;
 export type Tried = Map<string, number>;
 
 const deeds: ReadonlyArray<[weight: number, deed: Deed]> = [
-  [50, (scene) => press(scene, 'left')],
+  [44, (scene) => press(scene, 'left')],
   [8, (scene) => press(scene, 'right')],
-  [10, writeWord],
+  [16, writeWord],
   [
     14,
     async ({ app: { page }, random, book }) => {

@@ -24,7 +24,7 @@ export { awaitRest } from './rest';
  */
 const STEPS_PER_ROUND = 10;
 /** The most steps in one place; a short run divides its steps among all places. */
-const LONGEST_STAY = 60;
+const LONGEST_STAY = 50;
 /** A short run never loses its power. */
 const ROUNDS_PER_START = 20;
 const COMPANY_CHANCE = 0.3;
@@ -95,7 +95,7 @@ export async function runRestlessUser(
     }
     if (round % ROUNDS_PER_START === ROUNDS_PER_START - 1) {
       faults.push(...(await readFaults()));
-      book.allowLoss(); // of the last letters
+      book.losePower(app);
       await app.kill();
       calm();
       await phone.turnOff();

@@ -54,7 +54,17 @@ const ways = {
 } satisfies Record<string, Way>;
 
 export type Place = keyof typeof ways;
-export const places = Object.keys(ways) as Place[];
+/** In the order of the visits: most is written in conversations. */
+export const places: Place[] = [
+  'conversation',
+  'chats',
+  'conversation',
+  'groupSettings',
+  'dashboard',
+  'conversation',
+  'contacts',
+  'settings',
+];
 
 /** Returns whether the user has arrived. */
 export function goToPlace(app: SandboxApp, place: Place, random: Random): Promise<boolean> {

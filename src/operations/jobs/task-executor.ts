@@ -2,6 +2,7 @@ import type { AccountContext } from '../../core/account';
 import type { Db } from '../../services/sqlite';
 import { backoffMs, type Clock, delay } from '../../shared/concurrency';
 import { logEvent } from '../../shared/log-record';
+import type { FailedMembershipUser } from '../../shared/membership-jobs';
 import {
   concernsUser,
   floodWaitDelayMs,
@@ -81,31 +82,45 @@ export class TaskExecutor {
     if (queued.isJobQueued) this.options.announce([queued.jobId]);
 
     let sent = nextUsers(task, unseen);
-    let result: AttemptResult;
+    let refused: FailedMembershipUser[] = [];
     try {
       if (settled.status === 'rejected') throw settled.reason;
       // Recorded alone, so that whatever happens to the others' request, these are not sent again.
       const done = task.userIds.filter((userId) => settled.value.has(userId));
       if (done.length > 0) sent = done;
-      const refused = done.length > 0 ? [] : await sendMembershipChange(send, queued.action, task, sent);
-      result = { kind: 'done', refused };
+      else refused = await sendMembershipChange(send, queued.action, task, sent);
     } catch (error) {
-      const failure = telegramFailure(error);
-      if (failure === 'account_restricted' && queued.action === 'add') return this.halt(queued, sent);
-      const replacement =
-        this.isActive() && failure === 'chat_unavailable' ? await this.findReplacement(queued) : null;
-      if (!this.isActive()) return [];
-      if (replacement) {
-        commit((db) => moveTasks(db, queued, replacement, clock.now()));
-        return [queued.jobId];
-      }
-      const floodWaitMs = floodWaitDelayMs(error);
-      if (floodWaitMs) commit((db) => holdJobUntil(db, queued.jobId, clock.now() + floodWaitMs, clock.now()));
-      result = this.judgeFailure(error, queued, task, sent);
+      return this.settleFailure(error, queued, task, sent);
     }
+    return this.finish(queued, sent, { kind: 'done', refused });
+  }
+
+  private async settleFailure(
+    error: unknown,
+    queued: QueuedTask,
+    task: Task,
+    sent: number[],
+  ): Promise<string[]> {
+    const { clock, commit } = this.options;
+    const failure = telegramFailure(error);
+    if (failure === 'account_restricted' && queued.action === 'add') return this.halt(queued, sent);
+    const replacement =
+      this.isActive() && failure === 'chat_unavailable' ? await this.findReplacement(queued) : null;
     if (!this.isActive()) return [];
-    commit((db) => finishAttempt(db, task.taskId, sent, result, clock.now()));
-    return [queued.jobId];
+    if (replacement) {
+      commit((db) => moveTasks(db, queued, replacement, clock.now()));
+      return [queued.jobId];
+    }
+    const floodWaitMs = floodWaitDelayMs(error);
+    if (floodWaitMs) commit((db) => holdJobUntil(db, queued.jobId, clock.now() + floodWaitMs, clock.now()));
+    return this.finish(queued, sent, this.judgeFailure(error, queued, task, sent));
+  }
+
+  private finish({ jobId, taskId }: QueuedTask, sent: number[], result: AttemptResult): string[] {
+    const { clock, commit } = this.options;
+    if (!this.isActive()) return [];
+    commit((db) => finishAttempt(db, taskId, sent, result, clock.now()));
+    return [jobId];
   }
 
   private halt({ jobId, taskId }: QueuedTask, sent: number[]): string[] {

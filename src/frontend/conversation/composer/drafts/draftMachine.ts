@@ -215,6 +215,22 @@ function leaveEdit(state: DraftState): DraftState {
   return { ...state, edits, editedMessageId: null };
 }
 
+/** Takes over the draft that Telegram has, if it is newer than what was written here. */
+function hearDraft(state: DraftState, draft: TelegramDraft): DraftState {
+  // Telegram may repeat an old draft in the open chat.
+  const isRepeated = !isBlank(draft.content) && draft.date < state.telegram.date;
+  if (isRepeated || isSameDraft(draft, state.telegram)) return state;
+  const next = { ...state, telegram: draft };
+  // The update caused by our own save contains nothing new.
+  if (state.saving && isSameDraft(draft, state.saving.draft)) return next;
+  if (isSameDraft(draft, state)) return { ...next, savedAt: state.changedAt };
+  // Whatever is sent from another device also removes the draft, so what was written here stays.
+  if (isBlank(draft.content) ? !state.isAdopted : draft.date <= state.changedAt) return next;
+  const { content, reply } = draft;
+  const version = Math.max(state.changedAt, draft.date);
+  return { ...next, content, reply, isAdopted: true, changedAt: version, savedAt: version };
+}
+
 /** `now` is in milliseconds since the epoch. */
 export function reduceDraft(state: DraftState, event: DraftEvent, now: number): DraftState {
   const write = (words: Partial<DraftState>): DraftState => ({
@@ -299,21 +315,8 @@ export function reduceDraft(state: DraftState, event: DraftEvent, now: number): 
     case 'sentElsewhere':
       if (isBlank(state.content) || event.text.trim() !== state.content.text.trim()) return state;
       return write({ content: EMPTY_TEXT, reply: null });
-    case 'heard': {
-      const { draft } = event;
-      // Telegram may repeat an old draft in the open chat.
-      const isRepeated = !isBlank(draft.content) && draft.date < state.telegram.date;
-      if (isRepeated || isSameDraft(draft, state.telegram)) return state;
-      const next = { ...state, telegram: draft };
-      // The update caused by our own save contains nothing new.
-      if (state.saving && isSameDraft(draft, state.saving.draft)) return next;
-      if (isSameDraft(draft, state)) return { ...next, savedAt: state.changedAt };
-      // Whatever is sent from another device also removes the draft, so what was written here stays.
-      if (isBlank(draft.content) ? !state.isAdopted : draft.date <= state.changedAt) return next;
-      const { content, reply } = draft;
-      const version = Math.max(state.changedAt, draft.date);
-      return { ...next, content, reply, isAdopted: true, changedAt: version, savedAt: version };
-    }
+    case 'heard':
+      return hearDraft(state, event.draft);
     case 'saving':
       return {
         ...state,

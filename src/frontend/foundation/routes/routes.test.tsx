@@ -73,12 +73,15 @@ describe('a late answer', () => {
     ['presses the same button again', () => fireEvent.pointerDown(control('Ask'))],
     ['presses it again by key', () => fireEvent.keyDown(control('Ask'), { key: 'Enter' })],
     ['presses nothing', () => fireEvent.pointerDown(screen.getByText('Blank'))],
+    ['types before anything takes it', () => fireEvent.keyDown(document.body, { key: 'a' })],
     ['scrolls by key', () => fireEvent.keyDown(document.body, { key: 'PageDown' })],
   ])('takes along whoever %s', (_, deed) => expect(mayFollow(deed)).toBe(true));
 
   it.each<[string, () => void]>([
-    ['types a letter', () => fireEvent.keyDown(document.body, { key: 'a' })],
-    ['pastes', () => fireEvent(control('text'), new InputEvent('beforeinput', { bubbles: true }))],
+    [
+      'types or pastes into a field',
+      () => fireEvent(control('text'), new InputEvent('beforeinput', { bubbles: true })),
+    ],
     ['clicks into a text', () => fireEvent.pointerDown(control('text'))],
     ['presses another button', () => fireEvent.pointerDown(control('Other'))],
     ['gives up', () => fireEvent.keyDown(document.body, { key: 'Escape' })],

@@ -22,12 +22,13 @@ function notePress({ target }: Event): void {
 
 function noteKey(event: KeyboardEvent): void {
   if (event.key === 'Enter' || event.key === ' ') notePress(event);
-  else if (event.key === 'Escape' || event.key.length === 1) deeds.raise();
+  else if (event.key === 'Escape') deeds.raise();
 }
 
 // Captured at the window, so that a press counts before its own handler asks for anything.
 window.addEventListener('pointerdown', notePress, true);
 window.addEventListener('keydown', noteKey, true);
+// Letters typed outside a field do not count: they are meant for the chat that is about to open.
 window.addEventListener('beforeinput', () => deeds.raise(), true);
 
 const shownPlace = () => `${shownPath()} ${useMainChatStore.getState().mainSelectedChatId}`;

@@ -1,6 +1,6 @@
 import type { ShellKeyPress } from '../shell';
 
-/** Every key that a rule may speak of, as the page names them. */
+/** Every key that a rule may name, as the page spells them. */
 const keys = [
   ...'abcdefghijklmnopqrstuvwxyz0123456789',
   ..."`-=[]\\;',./+_?",

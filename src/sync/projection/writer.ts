@@ -75,27 +75,7 @@ export class ProjectionWriter {
       const now = this.clock.now();
       const writeQuickLinks = prepareQuickLinks(db);
       for (const event of events) {
-        const kind = entityTypeFromPayload(event);
-        const payload = completePayload(db, kind, decodeSyncPayload(event.payload));
-        if (event.op !== 'UPSERT' || !payload || !Object.hasOwn(normalizers, kind)) continue;
-        const row = readRow(kind, payload, orgId, event);
-        if (!row) continue;
-        const values = recordTables[kind].columns.map((column) => row[column] ?? null);
-        const upsert = prepared(db, newerRecordUpsert[kind]);
-        const more = kind === 'organization' ? [Number(row.hasQuickLinks)] : [];
-        if (upsert.run(...values, now, ...more).changes > 0) hasNews = true;
-        if (!row.hasQuickLinks) continue;
-        // They have a revision of their own: an older record can still bring newer links.
-        const areNew = writeQuickLinks(
-          {
-            organizationId: row.id as string,
-            links: JSON.parse((row.quickLinks as string | null) ?? '[]'),
-            linksIsSet: row.quickLinks !== null,
-            revision: row.rev as string,
-          },
-          now,
-        );
-        if (areNew) hasNews = true;
+        if (applyOrgEvent(db, orgId, event, writeQuickLinks, now)) hasNews = true;
       }
       if (options.advanceCursorTo) {
         prepared(db, 'UPDATE org_sync_state SET cursor = ?, updated_at_ms = ? WHERE org_id = ?').run(
@@ -163,4 +143,35 @@ function prepareQuickLinks(db: Db): (quickLinks: StoredQuickLinks, updatedAtMs: 
     );
     return changes > 0;
   };
+}
+
+/** Returns whether the event brought anything that was not stored yet. */
+function applyOrgEvent(
+  db: Db,
+  orgId: string,
+  event: OrgPatchEvent,
+  writeQuickLinks: ReturnType<typeof prepareQuickLinks>,
+  now: number,
+): boolean {
+  const kind = entityTypeFromPayload(event);
+  const payload = completePayload(db, kind, decodeSyncPayload(event.payload));
+  if (event.op !== 'UPSERT' || !payload || !Object.hasOwn(normalizers, kind)) return false;
+  const row = readRow(kind, payload, orgId, event);
+  if (!row) return false;
+  const values = recordTables[kind].columns.map((column) => row[column] ?? null);
+  const upsert = prepared(db, newerRecordUpsert[kind]);
+  const more = kind === 'organization' ? [Number(row.hasQuickLinks)] : [];
+  const isNew = upsert.run(...values, now, ...more).changes > 0;
+  if (!row.hasQuickLinks) return isNew;
+  // They have a revision of their own: an older record can still bring newer links.
+  const areLinksNew = writeQuickLinks(
+    {
+      organizationId: row.id as string,
+      links: JSON.parse((row.quickLinks as string | null) ?? '[]'),
+      linksIsSet: row.quickLinks !== null,
+      revision: row.rev as string,
+    },
+    now,
+  );
+  return isNew || areLinksNew;
 }

@@ -243,7 +243,7 @@ export class WorkspaceList {
 
   /** Fails only while the user has terms to accept. Without a list the session goes on, as it would offline. */
   private async loadWithRetry(maxAttempts: number, reason: string): Promise<void> {
-    const { bootstrapRepo, clock, session } = this.services;
+    const { bootstrapRepo, session } = this.services;
     const isSameSession = session.begin();
     const isStored = bootstrapRepo.isListStored();
     for (let attempt = 1; session.isOnline && isSameSession(); attempt++) {
@@ -259,15 +259,19 @@ export class WorkspaceList {
         if (isLast) throw error;
         const pauseMs = attempt === 1 ? FIRST_BOOTSTRAP_PAUSE_MS : LATER_BOOTSTRAP_PAUSE_MS;
         console.log(`[bootstrapUser] retrying in ${pauseMs}ms...`);
-        await new Promise<void>((resolve) => {
-          const cancel = clock.after(pauseMs, resolve);
-          this.endBootstrapPause = () => {
-            cancel();
-            resolve();
-          };
-        });
+        await this.pauseBootstrap(pauseMs);
       }
     }
+  }
+
+  private pauseBootstrap(pauseMs: number): Promise<void> {
+    return new Promise((resolve) => {
+      const cancel = this.services.clock.after(pauseMs, resolve);
+      this.endBootstrapPause = () => {
+        cancel();
+        resolve();
+      };
+    });
   }
 
   private async runBootstrap(reasons: string): Promise<void> {

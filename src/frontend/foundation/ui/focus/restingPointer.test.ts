@@ -131,19 +131,28 @@ it("lets the next step of a dialog be pressed at once, but not by the first step
   expect(pressed).toEqual(['Next', 'Next', 'Create']);
 });
 
-it('lets several dialogs be closed one after another, but not by a double click', () => {
-  document.body.insertAdjacentHTML(
-    'beforeend',
-    '<button aria-label="Close">Inner</button><button aria-label="Close">Outer</button>',
-  );
-  for (const name of ['Inner', 'Outer']) named(name).addEventListener('click', () => pressed.push(name));
-  move('Inner');
-  press('Inner', 900);
-  replace('Outer', 10);
-  press('Outer', 150);
-  expect(pressed).toEqual(['Inner']);
-  press('Outer', 150);
-  expect(pressed).toEqual(['Inner', 'Outer']);
+it.each([
+  [
+    'dialogs be closed',
+    '<button aria-label="Close">First</button><button aria-label="Close">Second</button>',
+  ],
+  ['rows be picked', '<div data-emptied><button>First</button><button>Second</button></div>'],
+])('lets several %s one after another, but not by a double click', (_, controls) => {
+  document.body.insertAdjacentHTML('beforeend', controls);
+  for (const name of ['First', 'Second']) named(name).addEventListener('click', () => pressed.push(name));
+  move('First');
+  press('First', 900);
+  replace('Second', 10);
+  press('Second', 150);
+  expect(pressed).toEqual(['First']);
+  press('Second', 150);
+  expect(pressed).toEqual(['First', 'Second']);
+
+  // Somebody else has taken the row away.
+  move('First');
+  replace('Second', 900);
+  press('Second', 50);
+  expect(pressed).toEqual(['First', 'Second']);
 });
 
 it('lets a key click after a press that was ignored', () => {

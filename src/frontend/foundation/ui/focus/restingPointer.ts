@@ -12,6 +12,8 @@ const BACKDROP = '[data-backdrop]';
 const CONTROL = `${FOCUSABLE}, ${BACKDROP}`;
 /** What leads out of a dialog or view. */
 const WAY_OUT = `${BACKDROP}, [data-harmless], [aria-label^="Close"], [aria-label^="Back"]`;
+/** Marks a list whose rows leave it when they are pressed. */
+const EMPTIED_LIST = '[data-emptied]';
 
 const PRESS_EVENTS = [
   'pointerdown',
@@ -29,13 +31,17 @@ interface Target {
   control: Element;
   /** The dialog whose buttons at the foot the control belongs to. */
   steps: Element | null;
+  /** The same for controls that are pressed one after another, each taking the place of the last. */
+  series: Element | 'ways out' | null;
 }
 
 function targetOf({ target }: Event): Target {
   const element = target instanceof Element ? target : document.body;
   const foot = element.closest('[data-dialog-foot]');
+  const control = element.closest(CONTROL) ?? document.body;
   return {
-    control: element.closest(CONTROL) ?? document.body,
+    control,
+    series: control.matches(WAY_OUT) ? 'ways out' : element.closest(EMPTIED_LIST),
     steps: foot?.closest('[role="dialog"], [role="alertdialog"]') ?? null,
   };
 }
@@ -47,7 +53,7 @@ const isSame = ({ control: a }: Target, { control: b }: Target) => a.contains(b)
  * was aimed at the other one. Moving the pointer is aiming anew. Returns a function that stops it.
  */
 export function guardRestingPointer(): () => void {
-  let aimed: Target = { control: document.body, steps: null };
+  let aimed: Target = { control: document.body, steps: null, series: null };
   let under = aimed;
   /** When `under` came there without a move of the pointer. */
   let cameAt = Number.NEGATIVE_INFINITY;
@@ -75,8 +81,8 @@ export function guardRestingPointer(): () => void {
 
   function isMeant({ timeStamp }: Event): boolean {
     if (timeStamp - cameAt >= REACTION_MS || isSame(aimed, under)) return true;
-    // Whoever leaves one dialog after another aims at the same place each time.
-    if (aimed.control.matches(WAY_OUT) && under.control.matches(WAY_OUT)) {
+    // Whoever closes several dialogs, or picks several rows, expects the next one where the last one was.
+    if (under.series !== null && under.series === aimed.series && cameAt - pressedAt < REACTION_MS) {
       return timeStamp - pressedAt >= DOUBLE_CLICK_MS;
     }
     // Whoever has pressed "Next" waits for the next step's button in the same place.

@@ -98,7 +98,7 @@ export function AvailableList<Item>({
 
   if (isVirtualized) {
     return (
-      <div ref={column} className={styles.virtualList}>
+      <div ref={column} data-emptied className={styles.virtualList}>
         <Virtuoso
           components={virtualListParts}
           data={rows}
@@ -116,6 +116,7 @@ export function AvailableList<Item>({
   return (
     <div
       ref={column}
+      data-emptied
       className={styles.list}
       // Without a focusable row, the keyboard could not scroll the list.
       tabIndex={rows[0]?.action === 'none' ? 0 : undefined}

@@ -351,7 +351,7 @@ function SelectedList<Item>({
   );
   const isLong = selected.length > MAX_PLAIN_SELECTED_ROWS;
   return (
-    <div ref={list} className={isLong ? styles.virtualList : styles.list}>
+    <div ref={list} data-emptied className={isLong ? styles.virtualList : styles.list}>
       {selected.length === 0 && <EmptyMessage>{emptyMessage}</EmptyMessage>}
       {isLong ? (
         <Virtuoso

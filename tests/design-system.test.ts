@@ -99,6 +99,26 @@ describe('a menu in a dialog', () => {
   });
 });
 
+describe('a dialog', () => {
+  it('gives the focus back, with a ring only for who works by keyboard', async () => {
+    page = await catalogue.open('dialog');
+    const opener = button('New subgroup');
+    const dialog = page.getByRole('dialog', { name: 'New subgroup' });
+    const hasRing = () => opener.evaluate((element) => element.matches(':focus-visible'));
+    for (const [open, isRinged] of [
+      [() => opener.click(), false],
+      [() => press('Enter'), true],
+    ] as const) {
+      await open();
+      await dialog.waitFor();
+      await press('Escape');
+      await isGone(dialog);
+      await expect.poll(focused).toBe('New subgroup');
+      expect(await hasRing()).toBe(isRinged);
+    }
+  });
+});
+
 describe('a tag picker in a drawer', () => {
   it('has the keyboard, the wheel and Escape to itself', async () => {
     page = await catalogue.open('drawer');

@@ -8,6 +8,7 @@ import { afterAll, afterEach, beforeAll, expect, it } from 'vitest';
 import { watchFaults } from '../sandbox/faults';
 import { messageIdStep } from '../sandbox/telegram/account/history';
 import { createOutside, launchApp, type Outside, type SandboxApp } from './launch';
+import { useScreenReader } from './screenReader';
 
 const folder = mkdtempSync(join(tmpdir(), 'zulvo-conversation-'));
 const profile = mkdtempSync(join(folder, 'profile-'));
@@ -141,6 +142,52 @@ it('goes on writing whatever was pressed', async () => {
   await keyboard.type(' projector');
   await draft().toBe('I do, with the projector');
   await editor().fill('');
+});
+
+it('is heard, answered and tidied up by keys alone', async () => {
+  const { keyboard } = app.page;
+  const { landmarks, userId, people, chats } = outside.world;
+  const { memberIds } = chats.find(({ id }) => id === landmarks.showcase)!;
+  const friend = people.find(({ id }) => id !== userId && memberIds.includes(id))!;
+  const { hears, move, moveUntil } = await useScreenReader(app.page);
+  const choose = async (entry: string) => {
+    await move('ContextMenu');
+    await moveUntil('ArrowDown', ({ focus }) => focus === entry);
+    await keyboard.press('Enter');
+  };
+
+  await open(landmarks.showcase);
+  await editor().focus();
+  const write = app.telegram.as(friend.id).send;
+  for (const text of ['Who has the key?', 'I am at the door', 'It rains']) write(landmarks.showcase, text);
+  await hears(({ said }) =>
+    said.includes(`${`${friend.firstName} ${friend.lastName}`.trim()}: Who has the key?`),
+  );
+
+  const wayIn = await moveUntil('Shift+Tab', ({ roles }) => roles.includes('log'));
+  await move('PageUp');
+  const wayDown = await moveUntil('ArrowDown', ({ focus }) => focus.includes('Who has the key?'));
+  // Both ends of the screen are near, so the farthest message is in its middle.
+  expect(wayIn + 1 + wayDown / 2).toBeLessThan(15);
+  await hears(({ focus }) => focus.startsWith(friend.firstName));
+  await choose('Reply');
+  await hears(({ roles }) => roles[0] === 'textbox');
+  await keyboard.type('I have');
+  await keyboard.press('Enter');
+  await message('I have').waitFor();
+  expect(app.telegram.requests('sendMessage').at(-1)?.reply_to).toBeTruthy();
+
+  await moveUntil('Shift+Tab', ({ focus }) => focus.startsWith('You'));
+  await choose('Select');
+  await hears(({ focus }) => focus.startsWith('Selected'));
+  await move('ArrowUp');
+  await keyboard.press('Space');
+  await hears(({ focus, said }) => focus.startsWith('Selected') && said.includes('2 messages selected'));
+  await moveUntil('Tab', ({ focus }) => focus === 'Delete');
+  await move('Enter');
+  await moveUntil('Tab', ({ focus }) => focus === 'Delete');
+  await keyboard.press('Enter');
+  await hears(({ said }) => said.includes('2 messages deleted'));
 });
 
 it('sends a poll and a sticker', async () => {

@@ -258,6 +258,7 @@ function QuickReactions({ message, reactions }: { message: Td.message; reactions
       key={emoji}
       className={styles.reaction}
       data-chosen={chosen.has(emoji) || undefined}
+      aria-description={chosen.has(emoji) ? 'Your reaction' : undefined}
       onSelect={() => onReaction(message, emoji)}
     >
       {emoji}

@@ -16,11 +16,20 @@ interface MessageMenuTriggerProps {
   chat: RowChat;
   /** The messages of the album that `message` represents. */
   album?: readonly Td.message[];
+  /** Whether Tab reaches the message itself, not only the controls in it. */
+  isTabStop?: boolean;
   children: ReactNode;
 }
 
 /** The element of a row: it opens the message's menu and makes the row selectable. */
-export function MessageMenuTrigger({ ref, message, chat, album, children }: MessageMenuTriggerProps) {
+export function MessageMenuTrigger({
+  ref,
+  message,
+  chat,
+  album,
+  isTabStop,
+  children,
+}: MessageMenuTriggerProps) {
   const reactions = useRef<readonly string[]>(DEFAULT_QUICK_REACTIONS);
   const [target, setTarget] = useState<EventTarget | null>(null);
   const [isOpen, setOpen] = useState(false);
@@ -29,7 +38,8 @@ export function MessageMenuTrigger({ ref, message, chat, album, children }: Mess
 
   function onOpenChange(open: boolean) {
     setOpen(open);
-    leavesFocus.current = false;
+    // Closing comes after the choice that has set it.
+    if (open) leavesFocus.current = false;
   }
 
   async function readReactions() {
@@ -47,7 +57,7 @@ export function MessageMenuTrigger({ ref, message, chat, album, children }: Mess
           setTarget(event.target);
         }}
       >
-        <div ref={ref} data-message-id={message.id} tabIndex={-1} {...selectionProps}>
+        <div ref={ref} data-message-id={message.id} tabIndex={isTabStop ? 0 : -1} {...selectionProps}>
           {selectionProps['data-selected'] && <VisuallyHidden.Root>Selected</VisuallyHidden.Root>}
           {children}
         </div>

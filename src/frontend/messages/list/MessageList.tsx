@@ -107,6 +107,8 @@ function Stretch(props: MessageListProps) {
       // The ids of an upgraded group's older part can't be compared with this chat's read position.
       isRead: primary.chat_id !== chat.id || primary.id <= (chat.last_read_outbox_message_id ?? 0),
       isFirstInGroup: item.isFirstInGroup,
+      // From the message field, the newest message is near, and the arrow keys lead on to the others.
+      isTabStop: index === items.length - 1,
     };
     return (
       <div key={item.key} data-row={item.key} className={styles.item}>

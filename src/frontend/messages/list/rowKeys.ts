@@ -9,30 +9,46 @@ export const messageRows = (list: Element) => [...list.querySelectorAll<HTMLElem
 /** Controls that use the arrow keys themselves. */
 const ARROW_KEY_CONTROL = 'input, [role="slider"]';
 
-/** Moves the focus between rows with the arrow keys, so that the menu key works on the chosen message. */
+/**
+ * Moves the focus between rows with the arrow keys, and to the first and last in view with Page Up and Page Down, so that
+ * the menu key works on the chosen message. From a control in a message, the first arrow key leads to the message.
+ */
 export function moveFocusByKey(event: KeyboardEvent<HTMLElement>, rowKeys: readonly string[]): void {
   const list = event.currentTarget;
   const target = event.target as Element;
-  const step = rowStepOf(event);
   // React also bubbles the keys of dialogs that a row has opened.
-  if (!step || !list.contains(target) || target.matches(ARROW_KEY_CONTROL)) return;
-
-  const rowOf = (index: number) =>
-    list.querySelector<HTMLElement>(`[data-row="${rowKeys[index]}"] [data-message-id]`);
-  const view = list.getBoundingClientRect();
-  let next: HTMLElement | null | undefined;
-  if (target === list) {
-    next = messageRows(list).findLast((row) => row.getBoundingClientRect().top < view.bottom);
-  } else {
-    const row = target.closest('[data-message-id]');
-    const rowKey = rowKeyOf(row);
-    if (!row || !rowKey) return;
-    // If a message is taller than the view, scroll to its end before moving on.
-    const box = row.getBoundingClientRect();
-    if (step > 0 ? box.bottom > view.bottom + 1 : box.top < view.top - 1) return;
-    next = rowOf(rowKeys.indexOf(rowKey) + step);
-  }
-  if (!next) return;
+  if (!list.contains(target) || target.matches(ARROW_KEY_CONTROL)) return;
+  const next = rowAtEdge(event) ?? rowByArrow(event, rowKeys);
+  if (!next || next === target) return;
   event.preventDefault();
   focusRow(next);
+}
+
+function rowAtEdge({ key, currentTarget: list }: KeyboardEvent<HTMLElement>): HTMLElement | undefined {
+  if (key !== 'PageUp' && key !== 'PageDown') return undefined;
+  const view = list.getBoundingClientRect();
+  const inView = messageRows(list).filter((row) => {
+    const { top, bottom } = row.getBoundingClientRect();
+    return top >= view.top - 1 && bottom <= view.bottom + 1;
+  });
+  return inView.at(key === 'PageUp' ? 0 : -1);
+}
+
+function rowByArrow(event: KeyboardEvent<HTMLElement>, rowKeys: readonly string[]) {
+  const { currentTarget: list, target } = event;
+  const step = rowStepOf(event);
+  if (!step) return undefined;
+  const view = list.getBoundingClientRect();
+  if (target === list) {
+    return messageRows(list).findLast((row) => row.getBoundingClientRect().top < view.bottom);
+  }
+  const rowOf = (key: string | undefined) =>
+    list.querySelector<HTMLElement>(`[data-row="${key}"] [data-message-id]`);
+  const key = rowKeyOf(target as Element);
+  const row = rowOf(key);
+  if (!key || !row || row !== target) return row;
+  // If a message is taller than the view, scroll to its end before moving on.
+  const box = row.getBoundingClientRect();
+  if (step > 0 ? box.bottom > view.bottom + 1 : box.top < view.top - 1) return undefined;
+  return rowOf(rowKeys[rowKeys.indexOf(key) + step]);
 }

@@ -16,12 +16,18 @@ interface AlbumGridProps extends Omit<MessageRowProps, 'initialMessage' | 'inlin
 
 /** The photos and videos of one album as one row, with one menu. */
 export const AlbumGrid = memo(
-  function AlbumGrid({ messages, isRead, setSelectedReplyMessage, ...row }: AlbumGridProps) {
+  function AlbumGrid({ messages, isRead, setSelectedReplyMessage, isTabStop, ...row }: AlbumGridProps) {
     const { messageRef, ...live } = useMessageBubbleData(messages.at(-1) as Td.message, isRead, messages);
     const album = messages.with(-1, live.message);
     const inputs = { ...row, ...live, message: albumAsMessage(album), album };
     return (
-      <MessageMenuTrigger ref={messageRef} message={inputs.message} chat={row.chat} album={album}>
+      <MessageMenuTrigger
+        ref={messageRef}
+        message={inputs.message}
+        chat={row.chat}
+        album={album}
+        isTabStop={isTabStop}
+      >
         <RowBoundary message={inputs.message}>
           <RowLayout {...inputs}>
             <AlbumBubble {...inputs} onReply={setSelectedReplyMessage} />

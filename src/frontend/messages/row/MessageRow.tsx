@@ -14,6 +14,8 @@ export interface MessageRowProps {
   isRead: boolean;
   /** The first of consecutive messages by one sender; true by default. */
   isFirstInGroup?: boolean;
+  /** Whether Tab reaches the message itself, not only the controls in it. */
+  isTabStop?: boolean;
   chat: RowChat;
   /** Omit it where replying is not possible. */
   setSelectedReplyMessage?: (message: Td.message) => void;
@@ -29,11 +31,12 @@ export const MessageRow = memo(function MessageRow({
   initialMessage,
   isRead,
   setSelectedReplyMessage,
+  isTabStop,
   ...row
 }: MessageRowProps) {
   const { messageRef, ...live } = useMessageBubbleData(initialMessage, isRead);
   return (
-    <MessageMenuTrigger ref={messageRef} message={live.message} chat={row.chat}>
+    <MessageMenuTrigger ref={messageRef} message={live.message} chat={row.chat} isTabStop={isTabStop}>
       <RowBoundary message={live.message}>
         <MessageContentView {...row} {...live} onReply={setSelectedReplyMessage} />
       </RowBoundary>

@@ -8,6 +8,7 @@ it('keeps the reader at the end while rows grow, until they move up', () => {
   place.broughtToEnd(view(4500));
   place.scrolled(view(4500, 5300), true);
   expect([place.isPinned, place.update(view(4500, 5300)).isAtBottom]).toEqual([true, true]);
+  expect([place.update(view(4500, 5300), true).isAtBottom, place.isPinned]).toEqual([false, true]);
   place.scrolled(view(4400, 5300), true);
   expect([place.isPinned, place.update(view(4400, 5300)).isAtBottom]).toEqual([false, false]);
   place.scrolled(view(4800, 5300), true);

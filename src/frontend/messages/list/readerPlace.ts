@@ -44,9 +44,12 @@ export class ReaderPlace {
     this.top = view.scrollTop;
   }
 
-  /** Returns what the surrounding components show; `hasChanged` is true if the bottom was reached or left. */
-  update(view: View): { isAtBottom: boolean; hasChanged: boolean; isNearStart: boolean } {
-    const isAtBottom = this.isPinned || distanceToEnd(view) < NEAR_END_PX;
+  /**
+   * Returns what the surrounding components show; `hasChanged` is true if the bottom was reached or left.
+   * `isHeld`: the view does not follow new rows for now.
+   */
+  update(view: View, isHeld = false): { isAtBottom: boolean; hasChanged: boolean; isNearStart: boolean } {
+    const isAtBottom = (this.isPinned && !isHeld) || distanceToEnd(view) < NEAR_END_PX;
     const hasChanged = isAtBottom !== this.isAtBottom;
     this.isAtBottom = isAtBottom;
     return { isAtBottom, hasChanged, isNearStart: view.scrollTop < NEAR_START_PX };

@@ -73,7 +73,7 @@ export function useSteadyScroll({
     // A hidden page has no size, and would appear to be at both ends.
     if (!scroller?.clientHeight) return;
     place.scrolled(scroller, followsEnd);
-    const { isAtBottom, hasChanged, isNearStart } = place.update(scroller);
+    const { isAtBottom, hasChanged, isNearStart } = place.update(scroller, isHeld);
     if (hasChanged) listeners.onAtBottomChange?.(isAtBottom);
     if (isAtBottom) listeners.onNearEnd();
     if (isNearStart) listeners.onNearStart();

@@ -7,6 +7,7 @@ import { renderInPage, scriptBridge } from '../../foundation/testing';
 import { FeedbackButton } from './FeedbackButton';
 import { NavigationRail } from './NavigationRail';
 import { buildTopSlots, findActiveIndex, indicatorOffsetOf } from './navigationSlots';
+import { OperationReportsButton } from './OperationReportsButton';
 import { type BackgroundWork, summarizeOperations } from './operationSummary';
 import { useDelayedVisibility } from './useDelayedVisibility';
 
@@ -53,6 +54,15 @@ it('says before signing out what it leaves undone', async () => {
   vi.spyOn(navigator, 'onLine', 'get').mockReturnValue(false);
   act(() => void window.dispatchEvent(new Event('offline')));
   screen.getByText(/You are offline, so Telegram will still list this device/);
+});
+
+it('tells a screen reader of failed operations, when they fail and at the button', () => {
+  renderInPage(<OperationReportsButton />);
+  act(() => useBulkMembershipJobsStore.setState({ jobs: [job('completed', 2) as never] }));
+  const news = 'Operation reports: 1, with failures';
+  expect(screen.getByText(news).closest('[aria-live="polite"]')).not.toBeNull();
+  const button = screen.getByRole('button', { name: 'Open operation reports' });
+  expect(button.getAttribute('aria-description')).toBe(news);
 });
 
 it('never shows the ring for a moment of work, and never for only a moment', () => {

@@ -69,7 +69,12 @@ export function Field({
       {(note || counter) && (
         <div className={styles.notes}>
           {note && (
-            <span id={noteId} className={error ? styles.errorText : undefined}>
+            <span
+              key={noteId}
+              id={noteId}
+              role={error ? 'alert' : undefined}
+              className={error ? styles.errorText : undefined}
+            >
               {note}
             </span>
           )}

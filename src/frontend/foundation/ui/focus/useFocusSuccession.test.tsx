@@ -44,6 +44,16 @@ it('gives the focus to the next row when the used one goes, also by a dialog tha
   await waitFor(() => expect(document.activeElement?.textContent).toBe('Cem'));
 });
 
+it('knows the place of a row that was reached by keyboard, whatever has come before it since', async () => {
+  const { rerender } = render(view(['Ben', 'Cem', 'Dora']));
+  screen.getByRole('button', { name: 'Cem' }).focus();
+  rerender(view(['Ada', 'Ben', 'Cem', 'Dora']));
+  // The list looks at its rows before this.
+  await Promise.resolve();
+  rerender(view(['Ada', 'Ben', 'Dora']));
+  await waitFor(() => expect(document.activeElement?.textContent).toBe('Dora'));
+});
+
 it('leaves the focus alone once the user has written somewhere else', async () => {
   const { rerender } = render(view(['Ada', 'Ben']));
   await press('Ada');

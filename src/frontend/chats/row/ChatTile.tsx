@@ -93,7 +93,9 @@ export const ChatTile = memo(function ChatTile({
   );
   const unreadMark =
     unreadCount > 0 ? (
-      <span className={styles.badge}>{unreadCount}</span>
+      <span className={styles.badge} role="img" aria-label={`${unreadCount} unread`}>
+        {unreadCount}
+      </span>
     ) : (
       isMarkedAsUnread && <span className={styles.dot} role="img" aria-label="Marked as unread" />
     );

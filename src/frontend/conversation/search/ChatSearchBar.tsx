@@ -3,9 +3,9 @@ import type * as Td from 'tdlib-types';
 import { useStore } from 'zustand';
 import { AvatarTelegram } from '../../foundation/avatars';
 import { ArrowDown, ArrowUp, Calendar, Close, Search, User } from '../../foundation/icons';
-import { useLatest } from '../../foundation/kit';
+import { announce, useLatest } from '../../foundation/kit';
 import { findReturnPath, IconButton, returnFocus, useEscape, useFocusWhen } from '../../foundation/ui';
-import { MonthCalendar } from '../../messages/search';
+import { MonthCalendar, messagePreviewText } from '../../messages/search';
 import { NoticeSnackbar } from '../../telegram/content';
 import { ChatSearch, type ChatSearchState, type SearchScope } from './chatSearch';
 import { MemberPicker } from './MemberPicker';
@@ -90,12 +90,20 @@ function MessageSearch({ search, onPickSender, onClose }: MessageSearchProps) {
   // A mouse press leaves the focus in the field.
   useFocusWhen(isDatePickerOpen, () => document.activeElement !== field.current && focusToday());
 
+  /** Shows the next result, and has it read out, since the focus stays here. */
+  async function goOn(isOlder: boolean) {
+    if (isOlder) await search.goNext();
+    else search.goPrev();
+    const { results: found, currentIndex: index } = search.state.getState();
+    const message = found[index];
+    if (message) announce(messagePreviewText(message));
+  }
+
   function step(event: KeyboardEvent) {
     if (event.nativeEvent.isComposing || !['Enter', 'ArrowUp', 'ArrowDown'].includes(event.key)) return;
     event.preventDefault();
     if (isDatePickerOpen && event.key === 'ArrowDown') focusToday();
-    else if (event.key === 'ArrowUp' || (event.key === 'Enter' && event.shiftKey)) void search.goNext();
-    else search.goPrev();
+    else void goOn(event.key === 'ArrowUp' || (event.key === 'Enter' && event.shiftKey));
   }
 
   function dismiss(event: KeyboardEvent) {
@@ -136,7 +144,7 @@ function MessageSearch({ search, onPickSender, onClose }: MessageSearchProps) {
         size="sm"
         aria-label="Older result"
         disabled={totalCount === 0 || (!isListing && currentIndex >= results.length - 1 && !hasMore)}
-        onClick={() => void search.goNext()}
+        onClick={() => void goOn(true)}
       >
         <ArrowUp />
       </IconButton>
@@ -144,7 +152,7 @@ function MessageSearch({ search, onPickSender, onClose }: MessageSearchProps) {
         size="sm"
         aria-label="Newer result"
         disabled={totalCount === 0 || (!isListing && currentIndex <= 0)}
-        onClick={() => search.goPrev()}
+        onClick={() => void goOn(false)}
       >
         <ArrowDown />
       </IconButton>

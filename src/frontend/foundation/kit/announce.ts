@@ -11,7 +11,7 @@ const region = document.createElement('div');
 region.setAttribute('aria-live', 'polite');
 region.className = styles.region ?? '';
 document.body.append(region);
-registerReset('cache', () => region.replaceChildren());
+registerReset('account', () => region.replaceChildren());
 
 /** Has a screen reader say what others see at a glance, once it has finished its current sentence. */
 export function announce(text: string): void {

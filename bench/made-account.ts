@@ -4,15 +4,15 @@ import { type Db, transaction } from '../src/services/sqlite';
 import { createProjectionRepositories, projectTdlibUpdate } from '../src/telegram/mirror';
 
 /** The account that the measurements run on: a busy person's, with groups of many people. */
-const chatCount = 20_000;
-const userCount = 50_000;
-const folderCount = 200;
-const chatsPerFolder = 200;
+const CHAT_COUNT = 20_000;
+const USER_COUNT = 50_000;
+const FOLDER_COUNT = 200;
+const CHATS_PER_FOLDER = 200;
 
 export const workspaceId = 'workspace-1';
 export const viewerId = '1';
-const workspaceChatCount = 2_000;
-const workspaceMemberCount = 10_000;
+const WORKSPACE_CHAT_COUNT = 2_000;
+const WORKSPACE_MEMBER_COUNT = 10_000;
 
 const firstNames = ['Ada', 'Björn', 'Chloé', 'Иван', 'Ольга', 'Noah', 'Mei', 'Yusuf', 'Zoë', 'Priya'];
 const lastNames = ['Berg', 'Иванов', 'García', 'Tanaka', 'Nguyen', 'Okafor', 'Smith', 'Çelik', 'Weber'];
@@ -30,7 +30,7 @@ const words =
   'the next meeting is on Friday at the usual place and everybody who can bring a friend should'.split(' ');
 
 /** Seconds since the epoch at which the account's newest message was written. */
-const newestMessageDate = 1_770_000_000;
+const NEWEST_MESSAGE_DATE = 1_770_000_000;
 
 type MadeObject = Record<string, unknown>;
 
@@ -108,7 +108,7 @@ export class ObjectMaker {
       draft_message: random.chance(0.02)
         ? {
             _: 'draftMessage',
-            date: newestMessageDate,
+            date: NEWEST_MESSAGE_DATE,
             input_message_text: { _: 'inputMessageText', text: 'soon' },
           }
         : undefined,
@@ -122,16 +122,16 @@ export class ObjectMaker {
     return {
       _: 'message',
       id: random.between(1, 2_000_000) * 1_048_576,
-      sender_id: { _: 'messageSenderUser', user_id: random.between(2, userCount) },
+      sender_id: { _: 'messageSenderUser', user_id: random.between(2, USER_COUNT) },
       chat_id: chatId,
       is_outgoing: random.chance(0.3),
-      date: newestMessageDate - random.between(0, 30_000_000),
+      date: NEWEST_MESSAGE_DATE - random.between(0, 30_000_000),
       content: { _: 'messageText', text: { _: 'formattedText', text, entities: [] } },
     };
   }
 
   position(list: MadeObject, isPinned = false): MadeObject {
-    const order = BigInt(newestMessageDate - this.random.between(0, 30_000_000)) * 2n ** 32n;
+    const order = BigInt(NEWEST_MESSAGE_DATE - this.random.between(0, 30_000_000)) * 2n ** 32n;
     return {
       _: 'chatPosition',
       list,
@@ -210,18 +210,18 @@ export function fillAccount(db: Db): void {
   const apply = (update: MadeObject) => projectTdlibUpdate(update, context);
 
   transaction(db, () => {
-    for (let id = 1; id <= userCount; id++) apply({ _: 'updateUser', user: maker.user(id) });
-    for (let number = 1; number <= chatCount; number++) {
+    for (let id = 1; id <= USER_COUNT; id++) apply({ _: 'updateUser', user: maker.user(id) });
+    for (let number = 1; number <= CHAT_COUNT; number++) {
       const group = groupOf(number);
       if (group) apply(group);
       const list = number % 10 === 6 ? archive : main;
       const positions = [maker.position(list, number % 4_000 === 8)];
       apply({ _: 'updateNewChat', chat: { ...maker.chat(number), positions } });
     }
-    for (let folder = 1; folder <= folderCount; folder++) {
+    for (let folder = 1; folder <= FOLDER_COUNT; folder++) {
       const list = { _: 'chatListFolder', chat_folder_id: folder };
-      for (let index = 0; index < chatsPerFolder; index++) {
-        const chat_id = chatIdOf(random.between(1, chatCount));
+      for (let index = 0; index < CHATS_PER_FOLDER; index++) {
+        const chat_id = chatIdOf(random.between(1, CHAT_COUNT));
         apply({ _: 'updateChatPosition', chat_id, position: maker.position(list) });
       }
     }
@@ -239,7 +239,7 @@ function fillWorkspace(db: Db, random: Random): void {
     `INSERT INTO group_chats (id, organizationId, telegramChatId, subgroupId, type, status)
      VALUES (?, ?, ?, ?, ?, 'active')`,
   );
-  for (let index = 0; index < workspaceChatCount; index++) {
+  for (let index = 0; index < WORKSPACE_CHAT_COUNT; index++) {
     const subgroupId = random.chance(0.8) ? `subgroup-${random.between(0, 29)}` : null;
     const type = random.pick(['internal', 'external', 'shared']);
     chat.run(`chat-${index}`, workspaceId, String(chatIdOf(index * 10 + 3)), subgroupId, type);
@@ -249,7 +249,7 @@ function fillWorkspace(db: Db, random: Random): void {
        (id, organizationId, entityId, entityType, telegramUserId, role, invitationStatus, status)
      VALUES (?, ?, ?, 'organization', ?, 'member', 'accepted', 'active')`,
   );
-  for (let index = 0; index < workspaceMemberCount; index++) {
+  for (let index = 0; index < WORKSPACE_MEMBER_COUNT; index++) {
     const userId = index * 4 + 1 + (index % 2); // every second one up to 20,000 has a private chat
     member.run(`member-${index}`, workspaceId, workspaceId, String(userId));
   }
@@ -261,17 +261,17 @@ function fillWorkspace(db: Db, random: Random): void {
 export function madeUpdates(random: Random, count: number): MadeObject[] {
   const maker = new ObjectMaker(random);
   const updates: MadeObject[] = [];
-  const chatNumber = () => random.between(1, chatCount);
+  const chatNumber = () => random.between(1, CHAT_COUNT);
   while (updates.length < count) {
     const number = chatNumber();
     const chat_id = chatIdOf(number);
     const position = () => maker.position(main);
     const kind = random.fraction();
     if (kind < 0.25) {
-      const status = { _: 'userStatusOnline', expires: newestMessageDate };
-      updates.push({ _: 'updateUserStatus', user_id: random.between(1, userCount), status });
+      const status = { _: 'userStatusOnline', expires: NEWEST_MESSAGE_DATE };
+      updates.push({ _: 'updateUserStatus', user_id: random.between(1, USER_COUNT), status });
     } else if (kind < 0.35) {
-      updates.push({ _: 'updateUser', user: maker.user(random.between(1, userCount)) });
+      updates.push({ _: 'updateUser', user: maker.user(random.between(1, USER_COUNT)) });
     } else if (kind < 0.45) {
       updates.push({ _: 'updateNewChat', chat: { ...maker.chat(number), positions: [position()] } });
     } else if (kind < 0.7) {

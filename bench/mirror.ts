@@ -13,11 +13,11 @@ import { createChatListQueries } from '../src/telegram/reads';
 import { fillAccount, madeUpdates, viewerId, workspaceId } from './made-account';
 import { type BenchResult, limited, median, timeOf } from './result';
 
-const updatesPerFlush = 5_000;
-const flushRounds = 9;
+const UPDATES_PER_FLUSH = 5_000;
+const FLUSH_ROUNDS = 9;
 /** Longer than the gateway's delay and the flush together, in milliseconds. */
-const flushSettledMs = 500;
-const pagesPerList = 60;
+const FLUSH_SETTLED_MS = 500;
+const PAGES_PER_LIST = 60;
 
 /** The mirror's speed on an account of 20,000 chats and 50,000 people. */
 export async function run(): Promise<BenchResult[]> {
@@ -38,8 +38,8 @@ async function measureFlush(db: Db): Promise<BenchResult[]> {
   const random = createRandom(2);
   const flushes: number[] = [];
   const bare: number[] = [];
-  for (let round = 0; round < flushRounds; round++) {
-    const updates = madeUpdates(random, updatesPerFlush);
+  for (let round = 0; round < FLUSH_ROUNDS; round++) {
+    const updates = madeUpdates(random, UPDATES_PER_FLUSH);
     const ingestAll = () => {
       for (const update of updates) gateway.ingest(update);
     };
@@ -51,11 +51,11 @@ async function measureFlush(db: Db): Promise<BenchResult[]> {
   }
 
   const pauses: number[] = [];
-  for (let round = 0; round < flushRounds; round++) {
-    for (const update of madeUpdates(random, updatesPerFlush)) gateway.ingest(update);
+  for (let round = 0; round < FLUSH_ROUNDS; round++) {
+    for (const update of madeUpdates(random, UPDATES_PER_FLUSH)) gateway.ingest(update);
     const delay = monitorEventLoopDelay({ resolution: 1 });
     delay.enable();
-    await wait(flushSettledMs);
+    await wait(FLUSH_SETTLED_MS);
     delay.disable();
     pauses.push(delay.max / 1e6);
   }
@@ -80,7 +80,7 @@ function measureChatLists(db: Db): BenchResult[] {
     const pages: number[] = [];
     const bare: number[] = [];
     let cursor: ChatListCursor | null = null;
-    for (let page = 0; page < pagesPerList; page++) {
+    for (let page = 0; page < PAGES_PER_LIST; page++) {
       const read = () => queries.listChats({ ...request, cursor });
       let next: ChatListCursor | null = null;
       const reads = recordCalls(db, 'all', () => {

@@ -13,10 +13,10 @@ import { createTestRuntime, ScriptedTelegram, telegramError } from '../src/teleg
 import { chatIdOf, ObjectMaker } from './made-account';
 import { type BenchResult, limited } from './result';
 
-const chatCount = 5_000;
-const firstPageSize = 50;
+const CHAT_COUNT = 5_000;
+const FIRST_PAGE_SIZE = 50;
 /** How long Telegram takes for a batch on a good connection, in milliseconds. */
-const batchAnswerMs = 200;
+const BATCH_ANSWER_MS = 200;
 
 /** The first start of an account with many chats, from signing in to complete and reconciled lists. */
 export async function run(): Promise<BenchResult[]> {
@@ -27,8 +27,8 @@ export async function run(): Promise<BenchResult[]> {
   const tdListPrimer = new TdListPrimer({ track: (task) => task });
   let firstPageAt = 0;
   const readFirstPage = () => {
-    const { items } = createChatListQueries(db).listChats({ listKey: 'main', limit: firstPageSize });
-    if (items.length === firstPageSize) firstPageAt ||= performance.now();
+    const { items } = createChatListQueries(db).listChats({ listKey: 'main', limit: FIRST_PAGE_SIZE });
+    if (items.length === FIRST_PAGE_SIZE) firstPageAt ||= performance.now();
   };
   const test = await createTestRuntime({
     port: telegram,
@@ -53,7 +53,7 @@ export async function run(): Promise<BenchResult[]> {
   await test.dispose();
   db.close();
   rmSync(folder, { recursive: true });
-  if (stored !== chatCount) throw new Error(`${stored} of ${chatCount} chats were stored`);
+  if (stored !== CHAT_COUNT) throw new Error(`${stored} of ${CHAT_COUNT} chats were stored`);
   const loadMs = finishedAt - startedAt;
   const { answeringMs, firstAnswerAt } = telegram;
   return [
@@ -64,7 +64,7 @@ export async function run(): Promise<BenchResult[]> {
       300,
     ),
     limited(
-      `First start: ${chatCount} chats loaded and reconciled, against Telegram's own time`,
+      `First start: ${CHAT_COUNT} chats loaded and reconciled, against Telegram's own time`,
       loadMs / answeringMs,
       'x',
       1.5,
@@ -87,10 +87,10 @@ class BusyTelegram extends ScriptedTelegram {
     const list = { _: 'chatListMain' };
     this.answers.loadChats = async ({ chat_list, limit }) => {
       const isMain = (chat_list as { _: string })._ === list._;
-      if (!isMain || this.announced >= chatCount) throw telegramError(404, 'Not Found');
+      if (!isMain || this.announced >= CHAT_COUNT) throw telegramError(404, 'Not Found');
       const begin = performance.now();
-      await wait(batchAnswerMs);
-      const end = Math.min(this.announced + Number(limit), chatCount);
+      await wait(BATCH_ANSWER_MS);
+      const end = Math.min(this.announced + Number(limit), CHAT_COUNT);
       while (this.announced < end) {
         this.announced += 1;
         const chat = maker.chat(this.announced);
@@ -108,7 +108,7 @@ class BusyTelegram extends ScriptedTelegram {
       _: 'chats',
       chat_ids:
         (chat_list as { _: string })._ === list._
-          ? Array.from({ length: chatCount }, (_, index) => chatIdOf(index + 1))
+          ? Array.from({ length: CHAT_COUNT }, (_, index) => chatIdOf(index + 1))
           : [],
     });
   }

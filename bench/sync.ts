@@ -18,11 +18,11 @@ import { type BenchResult, limited, longestPause, median, timeOf, timeOfTask } f
 
 const memberCount = 20_000;
 const orgId = 'workspace-1';
-const rounds = 3;
-const missedChanges = 250; // each is an event of the new subgroup and one of the workspace
+const ROUNDS = 3;
+const MISSED_CHANGES = 250; // each is an event of the new subgroup and one of the workspace
 const pageSize = 60;
 /** By then the backend and the engine have finished all work caused by the changes. */
-const settledMs = 500;
+const SETTLED_MS = 500;
 
 /** The workspaces' speed on one of 20,000 members, with the sandbox's backend in the same process. */
 export async function run(): Promise<BenchResult[]> {
@@ -63,7 +63,7 @@ class SyncMeasurements {
   async firstLoad(): Promise<BenchResult> {
     const loads: number[] = [];
     const bare: number[] = [];
-    for (let round = 0; round < rounds; round++) {
+    for (let round = 0; round < ROUNDS; round++) {
       bare.push(await timeOfTask(() => this.loadBare(this.openDatabase())));
       await this.engine?.kill();
       const { engine, token } = this.startEngine();
@@ -86,14 +86,14 @@ class SyncMeasurements {
   async catchUp(): Promise<BenchResult> {
     const { supervisor, gql } = this.running;
     const times: number[] = [];
-    for (let round = 0; round < rounds; round++) {
+    for (let round = 0; round < ROUNDS; round++) {
       this.backend.live.lose(Number.POSITIVE_INFINITY);
-      for (let change = 0; change < missedChanges; change++) {
+      for (let change = 0; change < MISSED_CHANGES; change++) {
         const input = { organizationId: orgId, name: `Team ${change}`, avatarType: 'initials' };
         await this.backend.act(this.userId, 'createSubgroup', { input });
       }
       this.backend.live.lose(0);
-      await wait(settledMs);
+      await wait(SETTLED_MS);
       let underWayMs = 0;
       const request = gql.request;
       gql.request = async (...args) => {
@@ -115,8 +115,8 @@ class SyncMeasurements {
   async audit(): Promise<BenchResult> {
     const { database } = this.running;
     const pauses: number[] = [];
-    for (let round = 0; round < rounds; round++) {
-      await wait(settledMs);
+    for (let round = 0; round < ROUNDS; round++) {
+      await wait(SETTLED_MS);
       const pauseMs = await longestPause(async () =>
         orgRootHash(await listLocalOrgEntities(database, orgId)),
       );

@@ -8,11 +8,11 @@ import { TelegramFileManager } from '../src/telegram/media';
 import { ObjectMaker } from './made-account';
 import { type BenchResult, limited, median, timeOf, timeOfTask } from './result';
 
-const watchCount = 1_000;
-const updatesPerRound = 20_000;
-const messagesPerPage = 50;
-const requestsPerRound = 100;
-const rounds = 15;
+const WATCH_COUNT = 1_000;
+const UPDATES_PER_ROUND = 20_000;
+const MESSAGES_PER_PAGE = 50;
+const REQUESTS_PER_ROUND = 100;
+const ROUNDS = 15;
 
 /** The overhead of the page's requests to Telegram, compared with Telegram's own work. */
 export async function run(): Promise<BenchResult[]> {
@@ -24,11 +24,11 @@ async function measureFileNews(): Promise<BenchResult> {
   const shell = createScriptedShell();
   const { contents } = await shell.openPage();
   const idle = createFileManager(contents, 0);
-  const busy = createFileManager(contents, watchCount);
+  const busy = createFileManager(contents, WATCH_COUNT);
   await new Promise(setImmediate);
   const sentBefore = contents.sent.length;
   const times = { idle: [] as number[], busy: [] as number[] };
-  for (let round = 0; round < rounds; round++) {
+  for (let round = 0; round < ROUNDS; round++) {
     times.idle.push(timeOfNews(idle));
     times.busy.push(timeOfNews(busy));
   }
@@ -36,7 +36,7 @@ async function measureFileNews(): Promise<BenchResult> {
   shell.dispose();
   if (sent > 0) throw new Error(`${sent} snapshots were sent of files that nobody watches`);
   const baseline = median(times.idle);
-  const name = `News of ${updatesPerRound} unwatched files with ${watchCount} watches, against none`;
+  const name = `News of ${UPDATES_PER_ROUND} unwatched files with ${WATCH_COUNT} watches, against none`;
   return limited(name, median(times.busy) / baseline, 'x', 1.5, baseline);
 }
 
@@ -53,9 +53,9 @@ function createFileManager(contents: ShellContents, watches: number): TelegramFi
 }
 
 function timeOfNews(files: TelegramFileManager): number {
-  const updates = Array.from({ length: updatesPerRound }, (_, index) => ({
+  const updates = Array.from({ length: UPDATES_PER_ROUND }, (_, index) => ({
     _: 'updateFile',
-    file: madeFile(watchCount + 1 + index),
+    file: madeFile(WATCH_COUNT + 1 + index),
   }));
   return timeOf(() => {
     for (const update of updates) files.update(update);
@@ -76,31 +76,37 @@ const madeFile = (id: number) => ({
 async function measureGate(): Promise<BenchResult> {
   const page = await createTestPage();
   const maker = new ObjectMaker(createRandom(1));
-  const messages = Array.from({ length: messagesPerPage }, () => maker.message(-100));
-  const text = JSON.stringify({ _: 'messages', total_count: messagesPerPage, messages });
+  const messages = Array.from({ length: MESSAGES_PER_PAGE }, () => maker.message(-100));
+  const text = JSON.stringify({ _: 'messages', total_count: MESSAGES_PER_PAGE, messages });
   const answer = async () => JSON.parse(text);
   page.telegram.answers.getChatHistory = answer;
-  const request = { chat_id: -100, from_message_id: 0, offset: 0, limit: messagesPerPage, only_local: false };
+  const request = {
+    chat_id: -100,
+    from_message_id: 0,
+    offset: 0,
+    limit: MESSAGES_PER_PAGE,
+    only_local: false,
+  };
   const bare = async () => {
     nodeValues.decode(nodeValues.encode([{ method: 'getChatHistory', params: request }]));
     nodeValues.decode(nodeValues.encode(await answer()));
   };
 
   const times = { bare: [] as number[], gate: [] as number[] };
-  for (let round = 0; round < rounds; round++) {
+  for (let round = 0; round < ROUNDS; round++) {
     times.bare.push(await timeOfRequest(bare));
     times.gate.push(await timeOfRequest(() => page.invoke('getChatHistory', request)));
   }
   await page.dispose();
   const baseline = median(times.bare);
-  const name = `A page of ${messagesPerPage} messages through the gate, against the bare answer`;
+  const name = `A page of ${MESSAGES_PER_PAGE} messages through the gate, against the bare answer`;
   return limited(name, median(times.gate) / baseline, 'x', 1.5, baseline);
 }
 
 /** Milliseconds for one of many requests in a row. */
 async function timeOfRequest(request: () => Promise<unknown>): Promise<number> {
   const together = await timeOfTask(async () => {
-    for (let count = 0; count < requestsPerRound; count++) await request();
+    for (let count = 0; count < REQUESTS_PER_ROUND; count++) await request();
   });
-  return together / requestsPerRound;
+  return together / REQUESTS_PER_ROUND;
 }

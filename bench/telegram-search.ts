@@ -14,11 +14,11 @@ import { runTelegramEntitySearch } from '../src/telegram/search';
 import { fillAccount, ObjectMaker, viewerId } from './made-account';
 import { type BenchResult, limited, median, timeOf, timeOfTask } from './result';
 
-const rounds = 25;
+const ROUNDS = 25;
 /** A search also reads the summaries of what it finds, and ranks them. */
-const searchToStatement = 2.5;
-const pageMessages = 50;
-const historyRounds = 200;
+const SEARCH_TO_STATEMENT = 2.5;
+const PAGE_MESSAGES = 50;
+const HISTORY_ROUNDS = 200;
 
 /** What the page waits for while the user types a name, and while they scroll back in a chat. */
 export async function run(): Promise<BenchResult[]> {
@@ -47,7 +47,7 @@ async function measureSearch(): Promise<BenchResult[]> {
   for (const [name, query, listKey] of cases) {
     const times: number[] = [];
     const bare: number[] = [];
-    for (let round = 0; round < rounds; round++) {
+    for (let round = 0; round < ROUNDS; round++) {
       const search = () =>
         runTelegramEntitySearch({ query, listKey, kind: 'both' }, { db, tdInvoke, viewerId });
       times.push(await timeOfTask(search));
@@ -58,7 +58,7 @@ async function measureSearch(): Promise<BenchResult[]> {
         `Entity search: ${name}, to one bare walk of the index`,
         median(times) / median(bare),
         'x',
-        searchToStatement,
+        SEARCH_TO_STATEMENT,
         median(bare),
       ),
     );
@@ -73,8 +73,8 @@ async function measureHistoryPage(): Promise<BenchResult> {
   const test = await createTestRuntime();
   const { account, page, registry, runtime, telegram } = test;
   const maker = new ObjectMaker(createRandom(3));
-  const messages = Array.from({ length: pageMessages }, (_, number) => wholeMessage(maker, number));
-  const answer = { _: 'messages', total_count: pageMessages, messages };
+  const messages = Array.from({ length: PAGE_MESSAGES }, (_, number) => wholeMessage(maker, number));
+  const answer = { _: 'messages', total_count: PAGE_MESSAGES, messages };
   telegram.answers.getChatHistory = async () => {
     await nextTurn(); // the library works in a thread of its own, writes its answer as text, and the text is read here
     return JSON.parse(JSON.stringify(answer));
@@ -95,16 +95,18 @@ async function measureHistoryPage(): Promise<BenchResult> {
   const bare: number[] = [];
   const bridge: number[] = [];
   const whole: number[] = [];
-  for (let round = 0; round < historyRounds; round++) {
+  for (let round = 0; round < HISTORY_ROUNDS; round++) {
     bare.push(
-      await timeOfTask(() => client.invoke({ _: 'getChatHistory', chat_id: 5, limit: pageMessages })),
+      await timeOfTask(() => client.invoke({ _: 'getChatHistory', chat_id: 5, limit: PAGE_MESSAGES })),
     );
     bridge.push(await timeOfTask(() => page.invoke('tdlib-invoke', { method: 'getMe' })));
-    whole.push(await timeOfTask(() => page.invoke('entity:historyPage', { chatId: 5, limit: pageMessages })));
+    whole.push(
+      await timeOfTask(() => page.invoke('entity:historyPage', { chatId: 5, limit: PAGE_MESSAGES })),
+    );
   }
   await test.dispose();
   return limited(
-    `History: a page of ${pageMessages} messages without its way over the bridge, against Telegram's answer`,
+    `History: a page of ${PAGE_MESSAGES} messages without its way over the bridge, against Telegram's answer`,
     (median(whole) - median(bridge)) / median(bare),
     'x',
     1.5,

@@ -3,8 +3,8 @@ import type { Td } from '../src/telegram/mirror';
 import { loadSandbox } from './real-window';
 import { type BenchResult, limited, median } from './result';
 
-const messagesPerPage = 50;
-const rounds = 300;
+const MESSAGES_PER_PAGE = 50;
+const ROUNDS = 300;
 
 /** What the page in its real window waits for while the user scrolls back in a chat. */
 export async function run(): Promise<BenchResult[]> {
@@ -63,13 +63,13 @@ async function measureHistoryPage({ invoke, page, telegram }: Sandbox.SandboxApp
       }
       return times;
     },
-    [history, history.messages[0]!.chat_id, messagesPerPage, rounds] as const,
+    [history, history.messages[0]!.chat_id, MESSAGES_PER_PAGE, ROUNDS] as const,
   );
   const [empty, bare, carrying, whole] = [times.empty, times.bare, times.carrying, times.whole].map(
     median,
   ) as [number, number, number, number];
   const baseline = bare - empty + carrying;
-  const name = `A page of ${messagesPerPage} messages in the window, against Telegram's answer and a round trip`;
+  const name = `A page of ${MESSAGES_PER_PAGE} messages in the window, against Telegram's answer and a round trip`;
   return [
     limited(`${name} with them`, whole / baseline, 'x', 1.5, baseline),
     { name: `${name} with nothing`, value: whole / bare, unit: 'x', baseline: bare, ok: true },
@@ -87,8 +87,12 @@ async function findHistory(
   for (const chat_id of chat_ids) {
     const messages: Td.message[] = [];
     // Telegram returns fewer than it was asked for at first: what it holds on this device.
-    for (let from_message_id = 0; messages.length < messagesPerPage; from_message_id = messages.at(-1)!.id) {
-      const limit = messagesPerPage - messages.length;
+    for (
+      let from_message_id = 0;
+      messages.length < MESSAGES_PER_PAGE;
+      from_message_id = messages.at(-1)!.id
+    ) {
+      const limit = MESSAGES_PER_PAGE - messages.length;
       const params = { chat_id, from_message_id, offset: 0, limit };
       const answer = (await invoke('tdlib-invoke', {
         method: 'getChatHistory',
@@ -97,7 +101,8 @@ async function findHistory(
       if (answer.messages.length === 0) break;
       messages.push(...answer.messages);
     }
-    if (messages.length === messagesPerPage) return { _: 'messages', total_count: messages.length, messages };
+    if (messages.length === MESSAGES_PER_PAGE)
+      return { _: 'messages', total_count: messages.length, messages };
   }
   throw new Error('No chat has a whole page of messages');
 }

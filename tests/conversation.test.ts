@@ -6,7 +6,7 @@ import sharp from 'sharp';
 import type * as Td from 'tdlib-types';
 import { afterAll, afterEach, beforeAll, expect, it } from 'vitest';
 import { watchFaults } from '../sandbox/faults';
-import { messageIdStep } from '../sandbox/telegram/account/history';
+import { MESSAGE_ID_STEP } from '../sandbox/telegram/account/history';
 import { createOutside, launchApp, type Outside, type SandboxApp } from './launch';
 import { useScreenReader } from './screenReader';
 
@@ -290,7 +290,7 @@ it('jumps to the day on which a group began', async () => {
   const { fewRightsGroup } = outside.world.landmarks;
   const first = await ask<Td.message>('getMessage', {
     chat_id: Number(fewRightsGroup),
-    message_id: messageIdStep,
+    message_id: MESSAGE_ID_STEP,
   });
   const day = new Date(first.date * 1000);
   await open(fewRightsGroup);

@@ -1,6 +1,6 @@
 const digits = '0123456789ABCDEFGHJKMNPQRSTVWXYZ';
-const timeLength = 10;
-const counterLength = 16;
+const TIME_LENGTH = 10;
+const COUNTER_LENGTH = 16;
 
 /** Issues cursors: texts of 26 characters that sort in the order in which they were issued. */
 export interface CursorSource {
@@ -17,7 +17,7 @@ export function createCursorSource(): CursorSource {
     next(atMs) {
       lastMs = Math.max(lastMs, Math.floor(atMs));
       counter += 1;
-      return encode(lastMs, timeLength) + encode(counter, counterLength);
+      return encode(lastMs, TIME_LENGTH) + encode(counter, COUNTER_LENGTH);
     },
   };
 }

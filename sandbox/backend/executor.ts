@@ -44,7 +44,7 @@ export interface WireResult {
 }
 
 /** A program sends the same few dozen documents again and again. */
-const maxPreparedDocuments = 500;
+const MAX_PREPARED_DOCUMENTS = 500;
 
 /** Runs GraphQL documents against the combined schema of all operation families. */
 export class Executor {
@@ -81,7 +81,7 @@ export class Executor {
         errorType: 'ValidationError',
       })),
     };
-    if (this.prepared.size >= maxPreparedDocuments) this.prepared.clear();
+    if (this.prepared.size >= MAX_PREPARED_DOCUMENTS) this.prepared.clear();
     this.prepared.set(query, prepared);
     return prepared;
   }

@@ -45,7 +45,7 @@ export interface IdentityOptions {
   region: string;
 }
 
-const defaultLifetimeMs = 60 * 60 * 1000;
+const DEFAULT_LIFETIME_MS = 60 * 60 * 1000;
 const notAuthorized = 'You are not authorized to make this call.';
 
 export function createIdentityProvider(options: IdentityOptions): IdentityProvider {
@@ -75,7 +75,7 @@ export function createIdentityProvider(options: IdentityOptions): IdentityProvid
         ...(telegramUserId === null ? {} : { 'custom:telegram_id': telegramUserId }),
         auth_time: seconds(tokenOptions.authenticatedAtMs ?? nowMs),
         iat: seconds(nowMs),
-        exp: seconds(nowMs + (tokenOptions.lifetimeMs ?? defaultLifetimeMs)),
+        exp: seconds(nowMs + (tokenOptions.lifetimeMs ?? DEFAULT_LIFETIME_MS)),
         jti: id,
         ...tokenOptions.claims,
       };

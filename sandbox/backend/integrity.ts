@@ -2,7 +2,7 @@ import { createHash } from 'node:crypto';
 import type { EntityType, WorkspaceRecord } from './records';
 
 /** The version of the rules below; a client with another version must not compare its hashes with these. */
-export const integrityHashVersion = 2;
+export const INTEGRITY_HASH_VERSION = 2;
 
 /** One record as it enters the root hash. */
 export interface HashedEntity {

@@ -4,14 +4,14 @@ import type { WorkspaceChange } from './workspace';
 import type { BackendWorld } from './world';
 
 /** Large changes are split because the protocol limits the size of a message. */
-const maxEventsPerBatch = 100;
+const MAX_EVENTS_PER_BATCH = 100;
 
 /** Sends every change of a workspace to the subscribers; returns a function that stops this. */
 export function publishChanges(world: BackendWorld, realtime: Realtime): () => void {
   return world.onChange((change) => {
     const orgId = change.workspace.id;
-    for (let start = 0; start < change.events.length; start += maxEventsPerBatch) {
-      const events = change.events.slice(start, start + maxEventsPerBatch);
+    for (let start = 0; start < change.events.length; start += MAX_EVENTS_PER_BATCH) {
+      const events = change.events.slice(start, start + MAX_EVENTS_PER_BATCH);
       realtime.emit('onOrgChange', { orgId, events });
     }
     for (const { viewer, args, end } of realtime.subscribers('onOrgChange')) {

@@ -31,7 +31,7 @@ export interface ObjectStore {
   handle(request: IncomingMessage, response: ServerResponse): Promise<void>;
 }
 
-const formLifetimeMs = 10 * 60 * 1000;
+const FORM_LIFETIME_MS = 10 * 60 * 1000;
 export const objectStorePath = '/objects/';
 
 export function createObjectStore(clock: () => number): ObjectStore {
@@ -42,7 +42,7 @@ export function createObjectStore(clock: () => number): ObjectStore {
   const store: ObjectStore = {
     origin: '',
     createForm(objectKey, contentType, sizeBytes) {
-      const expiresAtMs = clock() + formLifetimeMs;
+      const expiresAtMs = clock() + FORM_LIFETIME_MS;
       const conditions: Policy['conditions'] = { key: objectKey, 'Content-Type': contentType, sizeBytes };
       const policy = Buffer.from(JSON.stringify({ expiresAtMs, conditions })).toString('base64');
       return {

@@ -19,20 +19,20 @@ export interface PrivilegedSessions {
 }
 
 /** How old the sign-in may be that opens a session. */
-const freshSignInMs = 5 * 60 * 1000;
-const sessionLifetimeMs = 5 * 60 * 1000;
+const FRESH_SIGN_IN_MS = 5 * 60 * 1000;
+const SESSION_LIFETIME_MS = 5 * 60 * 1000;
 
 export function createPrivilegedSessions(clock: () => number, newId: () => string): PrivilegedSessions {
   const sessions = new Map<string, PrivilegedSession>();
   return {
     start(viewer, scope, organizationId) {
-      if (clock() - viewer.authenticatedAtMs > freshSignInMs) throw refusals.reauthenticate();
+      if (clock() - viewer.authenticatedAtMs > FRESH_SIGN_IN_MS) throw refusals.reauthenticate();
       const session: PrivilegedSession = {
         id: newId(),
         scope,
         viewerId: viewer.telegramUserId,
         organizationId,
-        expiresAtMs: clock() + sessionLifetimeMs,
+        expiresAtMs: clock() + SESSION_LIFETIME_MS,
       };
       sessions.set(session.id, session);
       return session;

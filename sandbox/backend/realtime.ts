@@ -76,7 +76,7 @@ interface Subscription {
 const protocol = 'graphql-ws';
 /** The subprotocol that carries the authorization, for clients that don't send it in the URL. */
 const headerProtocol = 'header-';
-const policyViolation = 1008;
+const POLICY_VIOLATION = 1008;
 
 /** AppSync's real-time protocol: one WebSocket, any number of subscriptions, each authorized on its own. */
 export function createRealtime(parts: Parts, options: RealtimeOptions): Realtime {
@@ -105,7 +105,7 @@ export function createRealtime(parts: Parts, options: RealtimeOptions): Realtime
         case 'connection_init':
           if (refusal) {
             send(socket, { type: 'connection_error', payload: { errors: [refusal] } });
-            socket.close(policyViolation);
+            socket.close(POLICY_VIOLATION);
             return;
           }
           send(socket, {

@@ -52,7 +52,7 @@ const scopes = {
 } as const;
 
 /** In seconds. */
-const onlinePeriod = 300;
+const ONLINE_PERIOD = 300;
 
 export function actsOf(account: Account, personId: Id): Acts {
   const userId = Number(personId);
@@ -187,7 +187,7 @@ export function actsOf(account: Account, personId: Id): Acts {
       const draft = { _: 'draftMessage', date: now(), input_message_text: input, effect_id: '0' } as const;
       account.setDraft(chatOf(chatId), undefined, text ? draft : undefined);
     },
-    comes: () => account.people.setStatus(userId, { _: 'userStatusOnline', expires: now() + onlinePeriod }),
+    comes: () => account.people.setStatus(userId, { _: 'userStatusOnline', expires: now() + ONLINE_PERIOD }),
     goes: () => account.people.setStatus(userId, { _: 'userStatusOffline', was_online: now() }),
   };
 }

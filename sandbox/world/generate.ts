@@ -42,21 +42,21 @@ export interface WorldOptions {
   chats?: number;
 }
 
-const dayMs = 24 * 60 * 60 * 1000;
+const DAY_MS = 24 * 60 * 60 * 1000;
 /** The workspaces grew over this time. */
-const historyMs = 400 * dayMs;
+const historyMs = 400 * DAY_MS;
 /** Groups of the user that no workspace manages yet, for onboarding. */
-const unmanagedChatCount = 24;
-const contactCount = 30;
+const UNMANAGED_CHAT_COUNT = 24;
+const CONTACT_COUNT = 30;
 /** People and bots with whom the user has written; with a wished number of chats, this share of them. */
-const privateChatCount = 42;
-const privateShare = 0.6;
+const PRIVATE_CHAT_COUNT = 42;
+const PRIVATE_SHARE = 0.6;
 /** The number of members in groups that only fill the chat list. */
-const smallGroup = 30;
-const maxSubgroupMembers = 200;
+const SMALL_GROUP = 30;
+const MAX_SUBGROUP_MEMBERS = 200;
 /** The size of the largest group; the real limit is far higher and would only cost memory here. */
-const maxChatMembers = 800;
-const maxBasicGroupMembers = 200;
+const MAX_CHAT_MEMBERS = 800;
+const MAX_BASIC_GROUP_MEMBERS = 200;
 
 type Seat = Pick<WorkspaceMember, 'role' | 'invitation'>;
 const adminSeat: Seat = { role: 'admin', invitation: 'accepted' };
@@ -76,8 +76,8 @@ export function generateWorld(options: WorldOptions = {}): World {
     chats: wishedChats = 0,
   } = options;
   const random = createRandom(seed);
-  const privateChats = Math.max(privateChatCount, Math.floor(wishedChats * privateShare));
-  const people = makePeople(random, Math.max(...workspaceSizes, contactCount, privateChats) + 200);
+  const privateChats = Math.max(PRIVATE_CHAT_COUNT, Math.floor(wishedChats * PRIVATE_SHARE));
+  const people = makePeople(random, Math.max(...workspaceSizes, CONTACT_COUNT, privateChats) + 200);
   const user = people[0]!;
   const chats: TelegramGroup[] = [];
   const builder: Builder = {
@@ -91,7 +91,7 @@ export function generateWorld(options: WorldOptions = {}): World {
     nextSubgroup: 1,
   };
   const workspaces = workspaceSizes.map((size, index) => makeWorkspace(builder, index, size));
-  for (let index = 0; index < unmanagedChatCount; index += 1) {
+  for (let index = 0; index < UNMANAGED_CHAT_COUNT; index += 1) {
     makeGroup(builder, {
       title: random.pick(chatTopics),
       candidates: people,
@@ -101,12 +101,12 @@ export function generateWorld(options: WorldOptions = {}): World {
       withUser: true,
     });
   }
-  const contactIds = random.sample(people.slice(1), contactCount).map((person) => person.id);
+  const contactIds = random.sample(people.slice(1), CONTACT_COUNT).map((person) => person.id);
   for (let index = chats.length + privateChats; index < wishedChats; index += 1) {
-    const neighbours = random.between(0, people.length - smallGroup);
+    const neighbours = random.between(0, people.length - SMALL_GROUP);
     makeGroup(builder, {
       title: random.pick(chatTopics),
-      candidates: people.slice(neighbours, neighbours + smallGroup),
+      candidates: people.slice(neighbours, neighbours + SMALL_GROUP),
       kind: index % 5 === 0 ? 'channel' : index % 5 === 1 ? 'basicGroup' : 'supergroup',
       creator: people[neighbours]!,
       withUser: true,
@@ -186,7 +186,7 @@ function makeAccounts(people: Person[]): ZulvoAccount[] {
 
 function makeWorkspace(builder: Builder, index: number, size: number): WorkspaceDescription {
   const { random, nowMs, people, user } = builder;
-  const createdAtMs = nowMs - historyMs + index * dayMs;
+  const createdAtMs = nowMs - historyMs + index * DAY_MS;
   const others = random.sample(people.slice(1), size - 1);
   const userSeat = userSeats[index] ?? adminSeat;
   const owner = userSeat.role === 'owner' ? user : others[0]!;
@@ -219,7 +219,7 @@ function makeMember(
   // Not random, so that even the smallest workspace has every kind of invitation.
   const counted: InvitationStatus = place % 14 === 7 ? 'pending' : place % 40 === 30 ? 'ignored' : 'accepted';
   const invitation = given?.invitation ?? (role === 'member' ? counted : 'accepted');
-  const invitedAtMs = isOwner ? createdAtMs : random.between(createdAtMs + dayMs, nowMs - dayMs);
+  const invitedAtMs = isOwner ? createdAtMs : random.between(createdAtMs + DAY_MS, nowMs - DAY_MS);
   return {
     telegramUserId: person.id,
     role,
@@ -228,7 +228,7 @@ function makeMember(
     invitedAtMs,
     invitationNote: !isOwner && random.chance(0.2) ? random.pick(invitationNotes) : null,
     joinedAtMs:
-      invitation === 'accepted' ? Math.min(invitedAtMs + random.between(0, dayMs), nowMs - 1000) : null,
+      invitation === 'accepted' ? Math.min(invitedAtMs + random.between(0, DAY_MS), nowMs - 1000) : null,
   };
 }
 
@@ -239,12 +239,12 @@ function makeSubgroups(
   const { random, nowMs } = builder;
   const count = Math.min(subgroupNames.length, Math.max(3, Math.round(Math.sqrt(from.size) / 2.5)));
   return subgroupNames.slice(0, count).map((name, index) => {
-    const createdAtMs = random.between(from.createdAtMs + dayMs, nowMs - 30 * dayMs);
+    const createdAtMs = random.between(from.createdAtMs + DAY_MS, nowMs - 30 * DAY_MS);
     // The last subgroup stays empty, because screens show empty ones differently.
     const people =
       index === count - 1
         ? []
-        : random.sample(from.accepted, random.between(3, Math.min(maxSubgroupMembers, 4 + from.size / 10)));
+        : random.sample(from.accepted, random.between(3, Math.min(MAX_SUBGROUP_MEMBERS, 4 + from.size / 10)));
     const subgroup = {
       id: `subgroup-${builder.nextSubgroup}`,
       name,
@@ -293,7 +293,7 @@ function makeManagedChats(
       id: `chat-${builder.nextChat++}`,
       telegramChatId: group.id,
       onboardedById,
-      onboardedAtMs: random.between(Math.max(group.createdAtMs, from.createdAtMs + dayMs), nowMs - dayMs),
+      onboardedAtMs: random.between(Math.max(group.createdAtMs, from.createdAtMs + DAY_MS), nowMs - DAY_MS),
       type: random.pick(types),
       subgroupId: subgroup?.id ?? null,
       subgroupAddedById: subgroup ? onboardedById : null,
@@ -313,10 +313,10 @@ function makeGroup(
 ): TelegramGroup {
   const { random, nowMs, user, chats } = builder;
   const number = 1_500_000_000 + chats.length * 7_919;
-  const size = random.between(4, Math.min(maxChatMembers, Math.max(8, wish.candidates.length)));
+  const size = random.between(4, Math.min(MAX_CHAT_MEMBERS, Math.max(8, wish.candidates.length)));
   const creator = wish.withUser || wish.creator !== user ? wish.creator : wish.candidates.at(-1)!;
   // with room for the creator and the user
-  const room = wish.kind === 'basicGroup' ? maxBasicGroupMembers - 2 : size;
+  const room = wish.kind === 'basicGroup' ? MAX_BASIC_GROUP_MEMBERS - 2 : size;
   const memberIds = new Set(
     random
       .sample(wish.candidates, size)
@@ -333,7 +333,7 @@ function makeGroup(
     groupId: String(number),
     title,
     description: random.chance(0.5) ? `Everything about ${title}.` : '',
-    createdAtMs: random.between(nowMs - 2 * historyMs, nowMs - 40 * dayMs),
+    createdAtMs: random.between(nowMs - 2 * historyMs, nowMs - 40 * DAY_MS),
     creatorId: creator.id,
     adminIds: random
       .sample([...memberIds], 3)

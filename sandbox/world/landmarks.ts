@@ -1,11 +1,11 @@
 import { createRandom } from './random';
 import type { Landmarks, Person, TelegramGroup, TelegramStory } from './types';
 
-const dayMs = 24 * 60 * 60 * 1000;
+const DAY_MS = 24 * 60 * 60 * 1000;
 /** Above the ids of the generated groups, and below those of the groups that are created later. */
-const firstGroupId = 1_850_000_000;
-const smallGroup = 24;
-const slowModeSeconds = 30;
+const FIRST_GROUP_ID = 1_850_000_000;
+const SMALL_GROUP = 24;
+const SLOW_MODE_SECONDS = 30;
 
 interface Parts {
   seed: number;
@@ -28,17 +28,17 @@ export function addLandmarks(parts: Parts): Landmarks {
   const { seed, nowMs, people, contactIds, largeGroupSize, chats, telegram } = parts;
   const random = createRandom(seed ^ 0x1a4d);
   const userId = people[0]!.id;
-  let lastGroupId = firstGroupId;
+  let lastGroupId = FIRST_GROUP_ID;
   const addGroup = (title: string, description: string, wish: Partial<TelegramGroup> = {}) => {
     lastGroupId += 1;
-    const others = random.sample(contactIds, smallGroup - 1);
+    const others = random.sample(contactIds, SMALL_GROUP - 1);
     chats.push({
       id: `-100${lastGroupId}`,
       kind: 'supergroup',
       groupId: String(lastGroupId),
       title,
       description,
-      createdAtMs: nowMs - random.between(60, 300) * dayMs,
+      createdAtMs: nowMs - random.between(60, 300) * DAY_MS,
       creatorId: others[0]!,
       adminIds: [others[1]!],
       memberIds: [...others, userId],
@@ -55,7 +55,7 @@ export function addLandmarks(parts: Parts): Landmarks {
     largeGroup: addGroup('Town square', 'Everybody is here.', {
       creatorId: userId,
       adminIds: [people[1]!.id],
-      memberIds: people.slice(0, Math.max(smallGroup, largeGroupSize)).map(({ id }) => id),
+      memberIds: people.slice(0, Math.max(SMALL_GROUP, largeGroupSize)).map(({ id }) => id),
     }),
     keyboardBot: telegram.bots.find(({ hasKeyboards }) => hasKeyboards)!.id,
     unstartedBot: '4070000004',
@@ -71,7 +71,7 @@ export function addLandmarks(parts: Parts): Landmarks {
     hasKeyboards: false,
     groupChatIds: [],
   });
-  telegram.slowModes.push({ chatId: landmarks.slowModeGroup, seconds: slowModeSeconds });
+  telegram.slowModes.push({ chatId: landmarks.slowModeGroup, seconds: SLOW_MODE_SECONDS });
   telegram.drafts.push(
     { chatId: landmarks.draftChats[0]!, text: 'About Saturday: I could bring the' },
     { chatId: landmarks.draftChats[1]!, text: 'Shopping list 🛒\n- bread\n- twelve candles' },

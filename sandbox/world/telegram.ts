@@ -2,9 +2,9 @@ import { topicNames } from './names';
 import { createRandom } from './random';
 import type { Bot, ChatFolder, Person, TelegramGroup, TelegramStory } from './types';
 
-const pinnedCount = 3;
-const forumCount = 3;
-const upgradedCount = 2;
+const PINNED_COUNT = 3;
+const FORUM_COUNT = 3;
+const UPGRADED_COUNT = 2;
 
 /** Uses its own random numbers, so that the rest of the world doesn't change. */
 export function describeTelegram(parts: {
@@ -44,7 +44,7 @@ export function describeTelegram(parts: {
     archivedChatIds,
     pinnedChatIds: random.sample(
       everyChat.filter((id) => !archived.has(id)),
-      pinnedCount,
+      PINNED_COUNT,
     ),
     mutedChatIds: everyChat.filter(() => random.chance(0.3)),
     publicNames: [...channels, ...supergroups.filter((_chat, place) => place % 5 === 2)].map(
@@ -53,16 +53,16 @@ export function describeTelegram(parts: {
         username: `${chat.title.replace(/[^A-Za-z]/g, '').toLowerCase()}_${place + 1}`,
       }),
     ),
-    forums: own.slice(0, forumCount).map((chat, place) => ({
+    forums: own.slice(0, FORUM_COUNT).map((chat, place) => ({
       chatId: chat.id,
       topics: topicNames.slice(0, place === 0 ? topicNames.length : 4),
     })),
-    upgradedGroups: own.slice(forumCount, forumCount + upgradedCount).map((chat) => ({
+    upgradedGroups: own.slice(FORUM_COUNT, FORUM_COUNT + UPGRADED_COUNT).map((chat) => ({
       chatId: chat.id,
       basicGroupId: String(Number(chat.groupId) - 1_000_000_000),
     })),
     discussions: channels.slice(0, 1).flatMap((channel) => {
-      const group = own[forumCount + upgradedCount] ?? supergroups.at(-1);
+      const group = own[FORUM_COUNT + UPGRADED_COUNT] ?? supergroups.at(-1);
       return group ? [{ channelId: channel.id, groupId: group.id }] : [];
     }),
     slowModes: [],

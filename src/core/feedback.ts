@@ -6,8 +6,8 @@ import type { FeedbackReceipt, FeedbackRequest } from './bridge/contract/system'
 import type { ChannelRegistry } from './ipc';
 
 const categories: ReadonlyArray<FeedbackRequest['category']> = ['BUG', 'IDEA', 'IMPROVEMENT', 'OTHER'];
-const maxTitleLength = 100;
-const maxMessageLength = 2000;
+const MAX_TITLE_LENGTH = 100;
+const MAX_MESSAGE_LENGTH = 2000;
 
 const submitBetaFeedback = `mutation SubmitBetaFeedback($input: SubmitBetaFeedbackInput!) {
   submitBetaFeedback(input: $input) {
@@ -79,9 +79,10 @@ function validateFeedback(feedback: Partial<FeedbackRequest> | undefined): Feedb
   if (!category) throw new Error('Feedback category is required');
   if (!categories.includes(category)) throw new Error('Invalid feedback category');
   if (!title) throw new Error('Feedback title is required');
-  if (title.length > maxTitleLength) throw new Error('Feedback title must be 100 characters or fewer');
+  if (title.length > MAX_TITLE_LENGTH) throw new Error('Feedback title must be 100 characters or fewer');
   if (!message) throw new Error('Feedback message is required');
-  if (message.length > maxMessageLength) throw new Error('Feedback message must be 2000 characters or fewer');
+  if (message.length > MAX_MESSAGE_LENGTH)
+    throw new Error('Feedback message must be 2000 characters or fewer');
   return { category, title, message };
 }
 

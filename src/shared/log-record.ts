@@ -98,8 +98,8 @@ function formatLogArguments(values: readonly unknown[]): { message: string; deta
 
 // ------------------------------------------------------------------------------------------ records read back
 
-const maxRecordBytes = 65_536; // of UTF-8
-const maxLinePrefix = 256; // characters that the file's writer puts before a record
+const MAX_RECORD_BYTES = 65_536; // of UTF-8
+const MAX_LINE_PREFIX = 256; // characters that the file's writer puts before a record
 
 /**
  * The record's JSON text with only the known fields, scrubbed again; null for anything that is no record of
@@ -142,7 +142,7 @@ export function validateSerializedLogLine(
 
 /** The record that a line of the log file holds, or null. */
 export function extractLogRecord(line: string): string | null {
-  if (line.length > maxRecordBytes + maxLinePrefix) return null;
+  if (line.length > MAX_RECORD_BYTES + MAX_LINE_PREFIX) return null;
   const start = line.indexOf('{');
   return start < 0 ? null : validateSerializedLogLine(line.slice(start));
 }
@@ -153,7 +153,7 @@ export function isLogLevel(value: unknown): value is LogLevel {
 
 function fitsRecord(text: string): boolean {
   // The length never exceeds the number of bytes; checking it first avoids encoding a huge text.
-  return text.length <= maxRecordBytes && new TextEncoder().encode(text).length <= maxRecordBytes;
+  return text.length <= MAX_RECORD_BYTES && new TextEncoder().encode(text).length <= MAX_RECORD_BYTES;
 }
 
 // ------------------------------------------------------------------------------------------------ identifiers
@@ -170,15 +170,15 @@ function randomRun(): string {
   return Math.random().toString(36).slice(2, 8);
 }
 
-const commitDigits = 12;
-const maxReleaseName = 32;
+const COMMIT_DIGITS = 12;
+const MAX_RELEASE_NAME = 32;
 
 /** A short name of the build: its commit when the release text holds one. */
 export function deriveBuildId(release: string | undefined, appVersion: string | undefined): string {
   const text = (release ?? '').trim();
   if (!text) return `v${appVersion || 'dev'}`;
   const commit = /[0-9a-f]{7,40}/i.exec(text)?.[0];
-  return commit ? commit.slice(0, commitDigits) : text.slice(0, maxReleaseName);
+  return commit ? commit.slice(0, COMMIT_DIGITS) : text.slice(0, MAX_RELEASE_NAME);
 }
 
 /** The version as logged: a run from a development tree is marked, with its commit when known. */

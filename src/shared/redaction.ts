@@ -6,14 +6,14 @@ import { isRecord } from './records';
 
 const redacted = '[REDACTED]';
 
-const maxTextLength = 20_000; // UTF-16 units
-const maxDepth = 6;
-const maxEntries = 100; // of a record and of a list
+const MAX_TEXT_LENGTH = 20_000; // UTF-16 units
+const MAX_DEPTH = 6;
+const MAX_ENTRIES = 100; // of a record and of a list
 
-const maxBreadcrumbs = 100;
-const maxExceptions = 10;
-const maxFrames = 100;
-const maxSpans = 1000;
+const MAX_BREADCRUMBS = 100;
+const MAX_EXCEPTIONS = 10;
+const MAX_FRAMES = 100;
+const MAX_SPANS = 1000;
 
 // --------------------------------------------------------------------------------------------------- text
 
@@ -64,7 +64,7 @@ const textRules: readonly [pattern: RegExp, replacement: string | ((match: strin
 
 export function redactString(text: string): string {
   if (isoTime.test(text) || uuidLike.test(text)) return text;
-  let result = text.slice(0, maxTextLength);
+  let result = text.slice(0, MAX_TEXT_LENGTH);
   for (const [pattern, replacement] of textRules) {
     // The two forms of `replace` are separate overloads.
     result =
@@ -171,13 +171,13 @@ function redactError(error: Error): Record<string, unknown> {
 }
 
 function redactObject(record: Record<string, unknown>, depth: number, path: Set<object>): unknown {
-  if (depth >= maxDepth) return redacted;
+  if (depth >= MAX_DEPTH) return redacted;
   if (path.has(record)) return '[Circular]';
   path.add(record);
   const hidesMessage = !isLogOrErrorRecord(record);
   const isTdlibLike = isTdlibLikeRecord(record);
   const entries = Object.keys(record)
-    .slice(0, maxEntries)
+    .slice(0, MAX_ENTRIES)
     .map((key): [string, unknown] => {
       const value = record[key];
       if (safeIdKeys.has(key) && isSafeId(value)) return [key, value];
@@ -191,10 +191,10 @@ function redactObject(record: Record<string, unknown>, depth: number, path: Set<
 }
 
 function redactArray(list: readonly unknown[], depth: number, path: Set<object>): unknown[] {
-  if (depth >= maxDepth) return ['[TRUNCATED]'];
+  if (depth >= MAX_DEPTH) return ['[TRUNCATED]'];
   if (path.has(list)) return ['[Circular]'];
   path.add(list);
-  const result = list.slice(0, maxEntries).map((element) => redactValue(element, depth + 1, path));
+  const result = list.slice(0, MAX_ENTRIES).map((element) => redactValue(element, depth + 1, path));
   path.delete(list);
   return result;
 }
@@ -297,18 +297,18 @@ export function sanitizeCrashEvent<Event extends object>(event: Event): Event {
   if (isRecord(source.request)) clean.request = pickScrubbed(source.request, ['method', 'url']);
   if (isRecord(source.contexts)) clean.contexts = sanitizeContexts(source.contexts);
   if (Array.isArray(source.breadcrumbs)) {
-    clean.breadcrumbs = records(source.breadcrumbs.slice(-maxBreadcrumbs))
+    clean.breadcrumbs = records(source.breadcrumbs.slice(-MAX_BREADCRUMBS))
       .map(filterCrashBreadcrumb)
       .filter((breadcrumb) => breadcrumb !== null);
   }
   if (isRecord(source.exception) && Array.isArray(source.exception.values)) {
     clean.exception = {
-      values: records(source.exception.values.slice(0, maxExceptions)).map(sanitizeException),
+      values: records(source.exception.values.slice(0, MAX_EXCEPTIONS)).map(sanitizeException),
     };
   }
   addStack(clean, source.stacktrace);
   if (Array.isArray(source.spans)) {
-    clean.spans = records(source.spans.slice(0, maxSpans)).map(sanitizeSpan);
+    clean.spans = records(source.spans.slice(0, MAX_SPANS)).map(sanitizeSpan);
   }
   return clean as Event;
 }
@@ -363,7 +363,7 @@ function withoutBarePath(data: unknown): unknown {
 
 function addStack(clean: Fields, stacktrace: unknown): void {
   if (!isRecord(stacktrace) || !Array.isArray(stacktrace.frames)) return;
-  clean.stacktrace = { frames: records(stacktrace.frames.slice(-maxFrames)).map(sanitizeStackFrame) };
+  clean.stacktrace = { frames: records(stacktrace.frames.slice(-MAX_FRAMES)).map(sanitizeStackFrame) };
 }
 
 function addText(clean: Fields, name: string, text: unknown): void {

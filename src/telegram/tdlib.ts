@@ -11,11 +11,11 @@ import {
 } from './port';
 
 /** The longest wait for the library's next event, in seconds. */
-const receiveTimeout = 1;
+const RECEIVE_TIMEOUT = 1;
 
 /** Telegram itself, through the installed library. Made once, before any client exists. */
 export function createTdlibPort(): TelegramPort {
-  tdl.configure({ tdjson: getTdjson(), receiveTimeout });
+  tdl.configure({ tdjson: getTdjson(), receiveTimeout: RECEIVE_TIMEOUT });
   return { createClient };
 }
 

@@ -4,16 +4,16 @@ import type { ActivityEntry, Workspace } from '../workspace';
 import type { OperationFamily, Services } from './family';
 
 /** How many past entries are unread for everybody when the backend starts. */
-const unreadAtStart = 4;
-const maxPageSize = 500;
+const UNREAD_AT_START = 4;
+const MAX_PAGE_SIZE = 500;
 /** Feed cursors are positions, padded with zeros so that they also sort as text. */
-const cursorLength = 20;
+const CURSOR_LENGTH = 20;
 
 /** The activity feed of a workspace: who did what, and how far each member has read. */
 export function activityOperations({ world }: Services): OperationFamily {
   const readPositions = new Map<string, number>();
   const positionsAtStart = new Map(
-    world.activeWorkspaces().map(({ id, feed }) => [id, Math.max(0, feed.length - unreadAtStart)]),
+    world.activeWorkspaces().map(({ id, feed }) => [id, Math.max(0, feed.length - UNREAD_AT_START)]),
   );
 
   function readPositionOf(workspace: Workspace, viewerId: string): number {
@@ -88,7 +88,7 @@ export function activityOperations({ world }: Services): OperationFamily {
 }
 
 function cursorAt(position: number): string {
-  return String(position).padStart(cursorLength, '0');
+  return String(position).padStart(CURSOR_LENGTH, '0');
 }
 
 function positionFrom(cursor: string, workspace: Workspace): number {
@@ -99,7 +99,7 @@ function positionFrom(cursor: string, workspace: Workspace): number {
 }
 
 function pageSize(limit: number | undefined): number {
-  return Math.min(Math.max(limit ?? maxPageSize, 1), maxPageSize);
+  return Math.min(Math.max(limit ?? MAX_PAGE_SIZE, 1), MAX_PAGE_SIZE);
 }
 
 const schema = /* GraphQL */ `

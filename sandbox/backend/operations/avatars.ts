@@ -7,7 +7,7 @@ import { batchOf, type OperationFamily, type Services } from './family';
 import { oneOf } from './members';
 
 const extensions: Record<string, string> = { 'image/png': 'png', 'image/jpeg': 'jpg', 'image/webp': 'webp' };
-const maxAvatarBytes = 5 * 1024 * 1024;
+const MAX_AVATAR_BYTES = 5 * 1024 * 1024;
 
 /** Pictures of workspaces: a form to upload one, then the uploaded object as the avatar. */
 export function avatarOperations({ world, objectStore }: Services): OperationFamily {
@@ -35,7 +35,7 @@ export function avatarOperations({ world, objectStore }: Services): OperationFam
         oneOf(input.uploadProtocol, ['post-v1']);
         oneOf(input.entityType, ['organization']);
         const contentType = oneOf(input.contentType, Object.keys(extensions));
-        if (input.fileSizeBytes < 1 || input.fileSizeBytes > maxAvatarBytes) {
+        if (input.fileSizeBytes < 1 || input.fileSizeBytes > MAX_AVATAR_BYTES) {
           throw refusals.invalid('A picture may have up to 5 MiB');
         }
         const name = `${randomUUID()}.${extensions[contentType]}`;

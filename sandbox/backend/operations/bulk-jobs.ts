@@ -9,11 +9,11 @@ import type { OperationFamily, RequestContext, Resolver, Services } from './fami
 import { canBeInvited, invite, oneOf, requireAtMost, seatInSubgroup } from './members';
 
 /** Fewer items go through the ordinary mutations. */
-const minItems = 51;
-const maxItems = 10_000;
-const maxItemsPerUpload = 500;
+const MIN_ITEMS = 51;
+const MAX_ITEMS = 10_000;
+const MAX_ITEMS_PER_UPLOAD = 500;
 /** How many records a job changes at once; other requests are handled in between. */
-const itemsPerStep = 200;
+const ITEMS_PER_STEP = 200;
 
 /** One of the four kinds of job; they differ in what their items are and in the names of their fields. */
 interface JobKind {
@@ -162,8 +162,8 @@ export function bulkJobOperations(services: Services): OperationFamily {
     const seat = seatOf(world, viewer, input.organizationId);
     kind.authorize(seat, input);
     const expected = Number(input[kind.counts.expected]);
-    if (expected < minItems || expected > maxItems) {
-      throw refusals.invalid(`A bulk job takes ${minItems} to ${maxItems} items`);
+    if (expected < MIN_ITEMS || expected > MAX_ITEMS) {
+      throw refusals.invalid(`A bulk job takes ${MIN_ITEMS} to ${MAX_ITEMS} items`);
     }
     const job: Job = {
       kind,
@@ -193,7 +193,7 @@ export function bulkJobOperations(services: Services): OperationFamily {
     const job = findJob(kind, input.organizationId, input.jobId);
     if (job.status !== 'UPLOADING') throw refusals.invalid('The job has begun already');
     const items = input[kind.items] as string[];
-    requireAtMost(items, maxItemsPerUpload);
+    requireAtMost(items, MAX_ITEMS_PER_UPLOAD);
     for (const item of items) job.items.add(item);
     job.updatedAtMs = clock();
     return describe(job);
@@ -214,10 +214,10 @@ export function bulkJobOperations(services: Services): OperationFamily {
   async function work(job: Job, { viewer }: RequestContext): Promise<void> {
     try {
       const items = [...job.items];
-      for (let start = 0; start < items.length; start += itemsPerStep) {
+      for (let start = 0; start < items.length; start += ITEMS_PER_STEP) {
         await new Promise((resolve) => setImmediate(resolve));
         const seat = seatOf(world, viewer, job.organizationId);
-        const step = items.slice(start, start + itemsPerStep);
+        const step = items.slice(start, start + ITEMS_PER_STEP);
         const open = step.filter((item) => job.kind.isOpen(seat, job, item));
         world.change(seat.workspace, (draft) => job.kind.apply(draft, services, job, seat, open));
         job.changed += open.length;

@@ -3,16 +3,16 @@ import type { Workspace } from '../workspace';
 import type { OperationFamily, Services } from './family';
 import { firstAfter } from './sync';
 
-const maxPageSize = 100;
+const MAX_PAGE_SIZE = 100;
 /** How many past changes are unread for everybody when the backend starts. */
-const unreadAtStart = 4;
+const UNREAD_AT_START = 4;
 
 /** The changes of a workspace as notifications, newest first, and how far each member has read them. */
 export function changeLogOperations({ world, clock }: Services): OperationFamily {
   const readStates = new Map<string, { readCursor: string; readAtMs: number }>();
 
   const cursorsAtStart = new Map(
-    world.activeWorkspaces().map(({ id, log }) => [id, log.at(-unreadAtStart - 1)?.cursor ?? null]),
+    world.activeWorkspaces().map(({ id, log }) => [id, log.at(-UNREAD_AT_START - 1)?.cursor ?? null]),
   );
 
   function readState(workspace: Workspace, telegramUserId: string): object {
@@ -38,7 +38,7 @@ export function changeLogOperations({ world, clock }: Services): OperationFamily
         const { workspace } = seatOf(world, viewer, args.orgId);
         const { log } = workspace;
         const older = args.beforeCursor ? log.filter((event) => event.cursor < args.beforeCursor!) : log;
-        const size = Math.min(Math.max(args.limit ?? maxPageSize, 1), maxPageSize);
+        const size = Math.min(Math.max(args.limit ?? MAX_PAGE_SIZE, 1), MAX_PAGE_SIZE);
         const items = older.slice(-size).reverse();
         return {
           items: items.map((event) => ({ ...event, orgId: args.orgId })),

@@ -16,7 +16,7 @@ import { batchOf, type OperationFamily, type Services } from './family';
 import { oneOf, requireAtMost } from './members';
 
 /** The most chats that one request may name; more go through a bulk job. */
-const maxChatsPerRequest = 50;
+const MAX_CHATS_PER_REQUEST = 50;
 export const chatTypes: ManagedChatType[] = ['external', 'internal', 'shared'];
 
 /** Telegram chats that a workspace manages, and their assignment to subgroups. */
@@ -33,7 +33,7 @@ export function chatOperations({ world, clock }: Services): OperationFamily {
       onboardChats({ input }: { input: OnboardChatsInput }, { viewer }) {
         const seat = seatOf(world, viewer, input.organizationId);
         requireRight(seat, 'onboardChats');
-        requireAtMost(input.telegramChatIds, maxChatsPerRequest);
+        requireAtMost(input.telegramChatIds, MAX_CHATS_PER_REQUEST);
         const type = oneOf(input.type ?? 'external', chatTypes);
         const events = world.change(seat.workspace, (draft) =>
           onboardChats(draft, world, seat, input.telegramChatIds, { type, atMs: clock() }),
@@ -73,7 +73,7 @@ export function chatOperations({ world, clock }: Services): OperationFamily {
 
       addChatsToSubgroup({ input }: { input: AddChatsToSubgroupInput }, { viewer }) {
         const seat = seatOf(world, viewer, input.organizationId);
-        requireAtMost(input.chatIds, maxChatsPerRequest);
+        requireAtMost(input.chatIds, MAX_CHATS_PER_REQUEST);
         const events = attach(seat, input.subgroupId, input.chatIds);
         return batchOf(input.organizationId, events, ['group_chat', 'subgroup']);
       },

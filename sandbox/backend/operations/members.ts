@@ -15,7 +15,7 @@ import type { Draft } from '../workspace';
 import { batchOf, type LinkedViewer, type OperationFamily, type Services } from './family';
 
 /** The most people that one request may name; more go through a bulk job. */
-const maxUsersPerRequest = 50;
+const MAX_USERS_PER_REQUEST = 50;
 
 const ineligibleOwner = new Refusal(
   'Ownership can only be transferred to an active member who has accepted their invitation.',
@@ -53,7 +53,7 @@ export function memberOperations({ world, clock }: Services): OperationFamily {
       addUsersToOrg({ input }: { input: AddUsersToOrgInput }, { viewer }) {
         const seat = seatOf(world, viewer, input.organizationId);
         requireRight(seat, 'inviteMembers');
-        requireAtMost(input.targetUserTelegramIds, maxUsersPerRequest);
+        requireAtMost(input.targetUserTelegramIds, MAX_USERS_PER_REQUEST);
         const role = oneOf(input.role ?? 'member', ['admin', 'member']);
         const events = world.change(seat.workspace, (draft) =>
           invite(draft, seat, input.targetUserTelegramIds, {
@@ -127,7 +127,7 @@ export function memberOperations({ world, clock }: Services): OperationFamily {
       addUsersToSubgroup({ input }: { input: AddUsersToSubgroupInput }, { viewer }) {
         const seat = seatOf(world, viewer, input.organizationId);
         requireSubgroupRight(seat, input.subgroupId, 'addMembers');
-        requireAtMost(input.targetUserTelegramIds, maxUsersPerRequest);
+        requireAtMost(input.targetUserTelegramIds, MAX_USERS_PER_REQUEST);
         const role = oneOf(input.role ?? 'member', ['team_lead', 'member']);
         if (role === 'team_lead') requireSubgroupRight(seat, input.subgroupId, 'updateMemberRoles');
         for (const userId of input.targetUserTelegramIds) existingMember(seat.workspace, userId);

@@ -1,6 +1,6 @@
 import { seatOf } from '../access';
 import { Refusal, refusals } from '../errors';
-import { type HashedEntity, hashedEntities, integrityHashVersion, rootHash } from '../integrity';
+import { type HashedEntity, hashedEntities, INTEGRITY_HASH_VERSION, rootHash } from '../integrity';
 import type { GroupChat, Membership, OrgPatchEvent, Subgroup } from '../records';
 import { isoTime } from '../times';
 import type { Workspace } from '../workspace';
@@ -8,9 +8,9 @@ import type { OperationFamily, RequestContext, Services } from './family';
 import { readPage } from './paging';
 
 /** How long the pages of a snapshot or an audit can be requested. */
-const frozenViewLifetimeMs = 15 * 60 * 1000;
-const defaultPageSize = 100;
-const maxPageSize = 500;
+const FROZEN_VIEW_LIFETIME_MS = 15 * 60 * 1000;
+const DEFAULT_PAGE_SIZE = 100;
+const MAX_PAGE_SIZE = 500;
 
 /**
  * The records at the beginning of a snapshot; later changes follow in the log from its baseline cursor on.
@@ -99,7 +99,7 @@ export function syncOperations({ world, clock }: Services): OperationFamily {
         const snapshotId = world.newId('snapshot');
         keepFrozen(snapshots, snapshotId, {
           workspace,
-          expiresAtMs: clock() + frozenViewLifetimeMs,
+          expiresAtMs: clock() + FROZEN_VIEW_LIFETIME_MS,
           subgroups: workspace.active('subgroup'),
           groupChats: workspace.active('group_chat'),
           memberships: workspace.active('membership'),
@@ -152,7 +152,7 @@ export function syncOperations({ world, clock }: Services): OperationFamily {
         const { workspace } = seatOf(world, viewer, orgId);
         const root = rootOf(workspace);
         const auditId = world.newId('audit');
-        const expiresAtMs = clock() + frozenViewLifetimeMs;
+        const expiresAtMs = clock() + FROZEN_VIEW_LIFETIME_MS;
         keepFrozen(audits, auditId, {
           workspace,
           expiresAtMs,
@@ -165,7 +165,7 @@ export function syncOperations({ world, clock }: Services): OperationFamily {
           auditId,
           orgId,
           auditCursor: root.cursor,
-          hashVersion: integrityHashVersion,
+          hashVersion: INTEGRITY_HASH_VERSION,
           rootHash: root.hash,
           counts,
           createdAtMs: clock(),
@@ -209,7 +209,7 @@ interface SnapshotPageArguments extends SnapshotArguments {
 }
 
 function pageSize(limit: number | null | undefined): number {
-  return Math.min(Math.max(limit ?? defaultPageSize, 1), maxPageSize);
+  return Math.min(Math.max(limit ?? DEFAULT_PAGE_SIZE, 1), MAX_PAGE_SIZE);
 }
 
 /** The index of the first event after the cursor; the log is sorted by cursor. */

@@ -3,7 +3,7 @@ import type { Td } from '../td';
 import type { WorldIndex } from '../world-index';
 import type { Files } from './files';
 import type { Group, Groups } from './groups';
-import { History, messageIdStep, noPast } from './history';
+import { History, MESSAGE_ID_STEP, noPast } from './history';
 import { tellPast } from './past';
 import type { People } from './people';
 import { allPermissions, firstPermissions, hasRight, isInside } from './rights';
@@ -63,7 +63,7 @@ export class Chat {
   get isMuted(): boolean {
     const settings = this.made?.notification_settings;
     const hasOwnSetting = settings ? !settings.use_default_mute_for : this.wasMuted;
-    return hasOwnSetting ? (settings?.mute_for ?? foreverSeconds) > 0 : this.isKindMuted(this);
+    return hasOwnSetting ? (settings?.mute_for ?? FOREVER_SECONDS) > 0 : this.isKindMuted(this);
   }
 
   get isMarkedAsUnread(): boolean {
@@ -146,7 +146,7 @@ export class Chats {
       (it) => this.parts.settings.notifications.get(scopeOf(it))!.mute_for > 0,
     );
     chat.unreadCount = past.unreadCount;
-    chat.lastReadInboxId = (past.count - past.unreadCount) * messageIdStep;
+    chat.lastReadInboxId = (past.count - past.unreadCount) * MESSAGE_ID_STEP;
     this.chats.set(id, chat);
     return chat;
   }
@@ -206,8 +206,8 @@ export function photoInfo({ small, big }: { small: Td.file; big: Td.file }): Td.
   return { _: 'chatPhotoInfo', small, big, has_animation: false, is_personal: false };
 }
 
-const foreverSeconds = 366 * 24 * 3600;
-const muted = { use_default_mute_for: false, mute_for: foreverSeconds };
+const FOREVER_SECONDS = 366 * 24 * 3600;
+const muted = { use_default_mute_for: false, mute_for: FOREVER_SECONDS };
 
 export const defaultNotifications: Td.chatNotificationSettings = {
   _: 'chatNotificationSettings',

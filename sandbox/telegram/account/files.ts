@@ -36,7 +36,7 @@ const nowhere: Td.localFile = {
 const keptPhoto = { folder: 'profile_photos', extension: 'jpg' };
 
 /** The number of progress updates of a download. */
-const downloadSteps = 4;
+const DOWNLOAD_STEPS = 4;
 
 /** The files that the account knows. They are written to disk only when they are downloaded. */
 export class Files {
@@ -178,8 +178,8 @@ export class Files {
     try {
       if ('path' in source) throw invalid('File is gone from this device');
       const bytes = 'photo' in source ? source.photo : await fileBytes(source.look, source.variant);
-      for (let step = 1; step < downloadSteps && !download.cancelled; step += 1) {
-        const size = Math.floor((bytes.length * step) / downloadSteps);
+      for (let step = 1; step < DOWNLOAD_STEPS && !download.cancelled; step += 1) {
+        const size = Math.floor((bytes.length * step) / DOWNLOAD_STEPS);
         this.change(file, { downloaded_prefix_size: size, downloaded_size: size });
         await this.road.travel();
       }

@@ -151,11 +151,11 @@ function botCommands({ index }: Account, group: Group): Td.botCommands[] {
 /** The photo of a chat or person in all its sizes. */
 export function photoOf({ chats, people, index }: Account, chatId: number): Td.chatPhoto | undefined {
   const photo = chatId > 0 ? people.get(chatId).profile_photo : chats.get(chatId).record.photo;
-  return photo && chatPhotoOf(photo, chatId, Math.floor(index.world.nowMs / 1000) - photoAge);
+  return photo && chatPhotoOf(photo, chatId, Math.floor(index.world.nowMs / 1000) - PHOTO_AGE);
 }
 
 /** In seconds. */
-const photoAge = 100 * 24 * 3600;
+const PHOTO_AGE = 100 * 24 * 3600;
 
 const bios = [
   'Coffee first.',

@@ -4,7 +4,7 @@ import type { Td } from '../td';
  * Messages that Telegram has accepted have ids that are multiples of this;
  * the ids in between are for messages being sent.
  */
-export const messageIdStep = 2 ** 20;
+export const MESSAGE_ID_STEP = 2 ** 20;
 
 /** The messages from before the start of the sandbox; each is generated when it is first read. */
 export interface Past {
@@ -43,13 +43,13 @@ export class History {
 
   /** In ascending order. */
   get ids(): readonly number[] {
-    this.order ??= Array.from({ length: this.past.count }, (_, place) => (place + 1) * messageIdStep);
+    this.order ??= Array.from({ length: this.past.count }, (_, place) => (place + 1) * MESSAGE_ID_STEP);
     return this.order;
   }
 
   /** 0 for an empty chat. */
   get lastId(): number {
-    return this.order ? (this.order.at(-1) ?? 0) : this.past.count * messageIdStep;
+    return this.order ? (this.order.at(-1) ?? 0) : this.past.count * MESSAGE_ID_STEP;
   }
 
   get lastDate(): number {
@@ -59,14 +59,14 @@ export class History {
 
   /** Doesn't generate the message if it has not been read yet. */
   dateOf(id: number): number {
-    return this.messages.get(id)?.date ?? this.past.dateOf(id / messageIdStep);
+    return this.messages.get(id)?.date ?? this.past.dateOf(id / MESSAGE_ID_STEP);
   }
 
   /** The messages since the start of the sandbox. */
   get written(): Td.message[] {
-    const first = (this.past.count + 1) * messageIdStep;
+    const first = (this.past.count + 1) * MESSAGE_ID_STEP;
     return (this.order ?? [])
-      .filter((id) => id >= first || id % messageIdStep > 0)
+      .filter((id) => id >= first || id % MESSAGE_ID_STEP > 0)
       .map((id) => this.get(id)!);
   }
 
@@ -77,7 +77,7 @@ export class History {
   get(id: number): Td.message | undefined {
     const made = this.messages.get(id);
     if (made) return made;
-    const number = id / messageIdStep;
+    const number = id / MESSAGE_ID_STEP;
     if (!Number.isInteger(number) || number < 1 || number > this.past.count) return undefined;
     if (this.order && !this.order.includes(id)) return undefined;
     const message = this.past.message(number);
@@ -102,13 +102,13 @@ export class History {
   /** The id for the next message that Telegram accepts. */
   nextId(): number {
     this.lastNumber += 1;
-    return this.lastNumber * messageIdStep;
+    return this.lastNumber * MESSAGE_ID_STEP;
   }
 
   /** An id for a message that is being sent: higher than all accepted ones. */
   temporaryId(): number {
     this.pendingCount += 1;
-    return this.lastNumber * messageIdStep + (this.pendingCount % 100_000) * 8 + 1;
+    return this.lastNumber * MESSAGE_ID_STEP + (this.pendingCount % 100_000) * 8 + 1;
   }
 
   add(message: Td.message): void {

@@ -34,7 +34,7 @@ export interface Listener {
 export type Cargo = 'message' | 'file';
 
 /** The age of the user's initial drafts, in seconds. */
-const draftAge = 40 * 60;
+const DRAFT_AGE = 40 * 60;
 
 /** The data of one person's Telegram account. Handlers change it and then notify the devices. */
 export class Account {
@@ -341,7 +341,7 @@ export class Account {
     for (const { chatId, text } of drafts) {
       this.chats.get(Number(chatId)).record.draft_message = {
         _: 'draftMessage',
-        date: Math.floor(nowMs / 1000) - draftAge,
+        date: Math.floor(nowMs / 1000) - DRAFT_AGE,
         input_message_text: { _: 'inputMessageText', text: plain(text), clear_draft: false },
         effect_id: '0',
       };

@@ -5,7 +5,7 @@ import type { Account } from '.';
 import { letBotAnswer } from './bots';
 import type { Chat } from './chats';
 import type { Group } from './groups';
-import { messageIdStep } from './history';
+import { MESSAGE_ID_STEP } from './history';
 import { isService, plainMessage, replyInfo } from './message-parts';
 import { hasRight, type Permission } from './rights';
 
@@ -254,7 +254,7 @@ export class Mail {
     const root = this.receive(discussion, {
       content: post.content,
       sender: post.sender_id,
-      topic: { _: 'messageTopicThread', message_thread_id: discussion.history.nextNumber * messageIdStep },
+      topic: { _: 'messageTopicThread', message_thread_id: discussion.history.nextNumber * MESSAGE_ID_STEP },
       forwardInfo: {
         _: 'messageForwardInfo',
         origin: { _: 'messageOriginChannel', ...where, author_signature: '' },
@@ -400,9 +400,9 @@ const deletion = ({ id }: Chat, message_ids: number[]): Td.updateDeleteMessages 
  * Telegram's limits for photos: the size in bytes, the sum of width and
  * height in pixels, and the ratio of the sides.
  */
-const mostPhotoBytes = 10_000_000;
-const mostPhotoPixels = 10_000;
-const steepestPhoto = 20;
+const MOST_PHOTO_BYTES = 10_000_000;
+const MOST_PHOTO_PIXELS = 10_000;
+const STEEPEST_PHOTO = 20;
 
 /** Telegram measures an uploaded picture itself and ignores the size that the program sends. */
 async function measurePhoto(content: Td.MessageContent): Promise<void> {
@@ -411,8 +411,8 @@ async function measurePhoto(content: Td.MessageContent): Promise<void> {
   if (size?.type !== 'i') return;
   try {
     const { width = 0, height = 0, orientation = 1 } = await sharp(size.photo.local.path).metadata();
-    const isTooLarge = width + height > mostPhotoPixels || size.photo.size > mostPhotoBytes;
-    if (isTooLarge || Math.max(width, height) > steepestPhoto * Math.min(width, height))
+    const isTooLarge = width + height > MOST_PHOTO_PIXELS || size.photo.size > MOST_PHOTO_BYTES;
+    if (isTooLarge || Math.max(width, height) > STEEPEST_PHOTO * Math.min(width, height))
       throw new Error('Too large');
     const isTurned = orientation > 4;
     Object.assign(size, isTurned ? { width: height, height: width } : { width, height });

@@ -2,12 +2,12 @@ import { invalid, tooManyRequests } from '../refusal';
 import type { Td } from '../td';
 import type { Account } from '.';
 import type { Chat } from './chats';
-import { type Group, groupUpdate, largestBasicGroup } from './groups';
+import { type Group, groupUpdate, LARGEST_BASIC_GROUP } from './groups';
 import { hasRight, isInside, left, member, type Right } from './rights';
 
 /** How many memberships an account may change within a minute. */
-const changesPerPeriod = 200;
-const periodMs = 60_000;
+const CHANGES_PER_PERIOD = 200;
+const PERIOD_MS = 60_000;
 
 /** Joining, leaving, and the rights of members in groups. */
 export class Membership {
@@ -46,7 +46,7 @@ export class Membership {
     if (people.isReluctant(userId)) return;
     // people who have left can return only by a link, or be added by a mutual contact
     if (before && !people.get(userId).is_mutual_contact) throw invalid('USER_NOT_MUTUAL_CONTACT');
-    if (group.kind === 'basicGroup' && group.memberCount >= largestBasicGroup)
+    if (group.kind === 'basicGroup' && group.memberCount >= LARGEST_BASIC_GROUP)
       throw invalid('USERS_TOO_MUCH');
   }
 
@@ -181,9 +181,9 @@ export class Membership {
 
   private countChanges(count: number): void {
     const now = this.account.clock.now();
-    while (this.changes.length > 0 && this.changes[0]! <= now - periodMs) this.changes.shift();
-    if (this.changes.length >= changesPerPeriod) {
-      throw tooManyRequests((this.changes[0]! + periodMs - now) / 1000);
+    while (this.changes.length > 0 && this.changes[0]! <= now - PERIOD_MS) this.changes.shift();
+    if (this.changes.length >= CHANGES_PER_PERIOD) {
+      throw tooManyRequests((this.changes[0]! + PERIOD_MS - now) / 1000);
     }
     this.changes.push(...Array<number>(count).fill(now));
   }

@@ -6,7 +6,7 @@ import { botScript } from './bots';
 import { photoContent, tellContent } from './contents';
 import type { Files } from './files';
 import type { Group } from './groups';
-import { type History, messageIdStep, type Past } from './history';
+import { type History, MESSAGE_ID_STEP, type Past } from './history';
 import { isService, plainMessage, replyInfo, topicIcon } from './message-parts';
 import type { People } from './people';
 import { captions } from './phrases';
@@ -18,16 +18,16 @@ import { aspect, traitsOf } from './traits';
 
 const day = 24 * 3600;
 /** The age of the oldest last message of a chat, and the duration of private chats. */
-const quietDays = 250;
-const acquaintanceDays = 700;
-const longestHistory = 6000;
+const QUIET_DAYS = 250;
+const ACQUAINTANCE_DAYS = 700;
+const LONGEST_HISTORY = 6000;
 /** People write in bursts of this many messages, within a tenth of the time until the next burst. */
-const burstSize = 8;
-const burstShare = 0.1;
+const BURST_SIZE = 8;
+const BURST_SHARE = 0.1;
 /** How many people of a group write messages. */
-const writerCount = 25;
+const WRITER_COUNT = 25;
 /** In a discussion group, each post of the channel and its comments are this many messages. */
-const threadSize = 12;
+const THREAD_SIZE = 12;
 const albumSizes = [2, 3, 4, 6];
 
 export interface ToldChat {
@@ -55,14 +55,14 @@ export function tellPast(chat: ToldChat): Past {
   const now = Math.floor(nowMs / 1000);
   const { quietSeconds, count } = drawExtent(traits);
   const lastDate = now - 60 - quietSeconds;
-  const firstDate = Math.min(lastDate - day, group?.createdDate ?? now - acquaintanceDays * day);
+  const firstDate = Math.min(lastDate - day, group?.createdDate ?? now - ACQUAINTANCE_DAYS * day);
   const isOwn = chatId === people.viewerId;
   const unreadCount = isOwn || traits.chance(0.7) ? 0 : Math.min(count - 1, traits.between(1, 40));
 
   const dateOf = (number: number) => {
     const place = number - 1;
-    const burst = Math.floor(place / burstSize) * burstSize;
-    const share = (burst + (place - burst) * burstShare) / (count - 1);
+    const burst = Math.floor(place / BURST_SIZE) * BURST_SIZE;
+    const share = (burst + (place - burst) * BURST_SHARE) / (count - 1);
     return number === count ? lastDate : Math.round(firstDate + (lastDate - firstDate) * share);
   };
   return {
@@ -85,8 +85,8 @@ export function tellPast(chat: ToldChat): Past {
  */
 function drawExtent(traits: Random): { quietSeconds: number; count: number } {
   return {
-    quietSeconds: Math.floor(traits.fraction() ** 4 * quietDays * day),
-    count: 5 + Math.floor(traits.fraction() ** 3 * longestHistory),
+    quietSeconds: Math.floor(traits.fraction() ** 4 * QUIET_DAYS * day),
+    count: 5 + Math.floor(traits.fraction() ** 3 * LONGEST_HISTORY),
   };
 }
 
@@ -100,7 +100,7 @@ function discussedPosts(
 ): { first: number; last: number } {
   const countOf = (chatId: number) => drawExtent(traitsOf(index.world.seed, chatId, aspect.history)).count;
   const last = countOf(channelId);
-  const room = Math.floor((countOf(groupId) - 2) / threadSize);
+  const room = Math.floor((countOf(groupId) - 2) / THREAD_SIZE);
   return { first: Math.max(1, last - room + 1), last };
 }
 
@@ -112,8 +112,8 @@ export function threadRootOf(
   postId: number,
 ): number | undefined {
   const { first, last } = discussedPosts(index, channelId, groupId);
-  const number = postId / messageIdStep;
-  return number < first || number > last ? undefined : ((number - first) * threadSize + 2) * messageIdStep;
+  const number = postId / MESSAGE_ID_STEP;
+  return number < first || number > last ? undefined : ((number - first) * THREAD_SIZE + 2) * MESSAGE_ID_STEP;
 }
 
 interface Moment {
@@ -143,7 +143,7 @@ class Storyteller {
     const isChannel = group?.kind === 'channel';
     const message: Td.message = {
       ...plainMessage,
-      id: moment.number * messageIdStep,
+      id: moment.number * MESSAGE_ID_STEP,
       chat_id: chatId,
       sender_id: sender,
       is_outgoing: isOutgoing,
@@ -171,7 +171,7 @@ class Storyteller {
   private get writers(): number[] {
     const { group, people, chatId } = this.chat;
     if (!group) return this.moment.isUnread ? [chatId] : [chatId, people.viewerId];
-    const others = group.writerIds(writerCount).filter((id) => id !== people.viewerId);
+    const others = group.writerIds(WRITER_COUNT).filter((id) => id !== people.viewerId);
     return this.moment.isUnread || !group.isMember(people.viewerId) ? others : [...others, people.viewerId];
   }
 
@@ -210,9 +210,9 @@ class Storyteller {
   /** Some bursts begin with several photos sent as one. */
   private get album(): { id: string; first: number } | null {
     const { number, count } = this.moment;
-    const first = Math.floor((number - 1) / burstSize) * burstSize + 1;
+    const first = Math.floor((number - 1) / BURST_SIZE) * BURST_SIZE + 1;
     const random = this.randomOf(first, 31);
-    if (first < 20 || count - first < burstSize * 2 || !random.chance(0.08)) return null;
+    if (first < 20 || count - first < BURST_SIZE * 2 || !random.chance(0.08)) return null;
     return number < first + random.pick(albumSizes) ? { id: String(first * 1000 + 7), first } : null;
   }
 
@@ -230,7 +230,7 @@ class Storyteller {
   }
 
   private replyTo(distance: number): Td.MessageReplyTo {
-    const message_id = (this.moment.number - distance) * messageIdStep;
+    const message_id = (this.moment.number - distance) * MESSAGE_ID_STEP;
     return {
       _: 'messageReplyToMessage',
       chat_id: this.chat.chatId,
@@ -264,12 +264,12 @@ class Storyteller {
     );
     const discussionId = isChannel ? chat.group?.linkedChatId : undefined;
     const hasComments =
-      discussionId && threadRootOf(chat.index, chat.chatId, discussionId, moment.number * messageIdStep);
+      discussionId && threadRootOf(chat.index, chat.chatId, discussionId, moment.number * MESSAGE_ID_STEP);
     return {
       _: 'messageInteractionInfo',
       view_count: isChannel ? 100 + ((moment.number * 37) % 900) : 0,
       forward_count: isChannel ? random.between(0, 5) : 0,
-      reply_info: hasComments ? replyInfo(threadSize - 1) : undefined,
+      reply_info: hasComments ? replyInfo(THREAD_SIZE - 1) : undefined,
       reactions: {
         _: 'messageReactions',
         reactions,
@@ -293,12 +293,12 @@ class Storyteller {
     }
     if (group?.kind !== 'supergroup' || !group.linkedChatId || number === 1) return;
     const { first, last } = discussedPosts(this.chat.index, group.linkedChatId, this.chat.chatId);
-    const thread = Math.floor((number - 2) / threadSize);
+    const thread = Math.floor((number - 2) / THREAD_SIZE);
     if (first + thread > last) return;
-    const root = thread * threadSize + 2;
-    const post = this.chat.channel()?.get((first + thread) * messageIdStep);
+    const root = thread * THREAD_SIZE + 2;
+    const post = this.chat.channel()?.get((first + thread) * MESSAGE_ID_STEP);
     if (!post || isService(post.content)) return;
-    message.topic_id = { _: 'messageTopicThread', message_thread_id: root * messageIdStep };
+    message.topic_id = { _: 'messageTopicThread', message_thread_id: root * MESSAGE_ID_STEP };
     if (number !== root) {
       message.reply_to = this.replyTo(number - root);
       return;
@@ -333,7 +333,7 @@ class Storyteller {
         _: 'messageInteractionInfo',
         view_count: 0,
         forward_count: 0,
-        reply_info: replyInfo(threadSize - 1),
+        reply_info: replyInfo(THREAD_SIZE - 1),
       },
     } satisfies Partial<Td.message>);
   }

@@ -1,6 +1,6 @@
 import type { Td } from '../td';
 import type { Told } from './contents';
-import { messageIdStep, type Past } from './history';
+import { MESSAGE_ID_STEP, type Past } from './history';
 import { plainMessage } from './message-parts';
 import type { ToldChat } from './past';
 import { aspect, traitsOf } from './traits';
@@ -18,7 +18,7 @@ export type Line = (props: Props) => Pick<Td.message, 'content'> & Partial<Td.me
 /** In seconds. */
 const pause = 20 * 60;
 /** How many lines in a row have the same sender. */
-const runLength = 3;
+const RUN_LENGTH = 3;
 
 /** A history from a script, with all messages read; the last line is `age` seconds old. */
 export function scriptedPast(chat: ToldChat, lines: Line[], age: number): Past {
@@ -38,12 +38,12 @@ export function scriptedPast(chat: ToldChat, lines: Line[], age: number): Past {
         random,
         writers,
         date,
-        previousId: (number - 1) * messageIdStep,
+        previousId: (number - 1) * MESSAGE_ID_STEP,
       });
-      const writerId = writers[Math.floor(number / runLength) % writers.length]!;
+      const writerId = writers[Math.floor(number / RUN_LENGTH) % writers.length]!;
       return {
         ...plainMessage,
-        id: number * messageIdStep,
+        id: number * MESSAGE_ID_STEP,
         chat_id: chatId,
         date,
         is_outgoing: false,

@@ -2,10 +2,10 @@ import { invalid } from '../refusal';
 import type { Td } from '../td';
 import type { Account } from '.';
 import { type Chat, defaultNotifications } from './chats';
-import { messageIdStep } from './history';
+import { MESSAGE_ID_STEP } from './history';
 import { topicIcon } from './message-parts';
 
-export const generalTopicId = 1;
+export const GENERAL_TOPIC_ID = 1;
 
 /** The data of a forum topic; its messages are those of the chat with its id. */
 export interface Topic {
@@ -49,7 +49,7 @@ export class Topics {
       _: 'forumTopic',
       info,
       last_message: last,
-      order: String((BigInt(date) << 32n) + BigInt(Math.floor((last?.id ?? 0) / messageIdStep))),
+      order: String((BigInt(date) << 32n) + BigInt(Math.floor((last?.id ?? 0) / MESSAGE_ID_STEP))),
       is_pinned: isPinned,
       unread_count: unread.length,
       last_read_inbox_message_id: lastReadInboxId,
@@ -74,7 +74,7 @@ export class Topics {
 
   /** Devices only get the deletion of its messages. */
   remove(chat: Chat, { info: { forum_topic_id: id } }: Topic): void {
-    if (id === generalTopicId) throw invalid("General topic can't be deleted");
+    if (id === GENERAL_TOPIC_ID) throw invalid("General topic can't be deleted");
     const messages = chat.history.page(
       { fromId: 0, offset: 0, limit: chat.history.size },
       this.messagesOf(id),
@@ -131,9 +131,9 @@ export class Topics {
         forum_topic_id: id,
         name,
         icon: topicIcon(id),
-        creation_date: chat.history.get(id * messageIdStep)?.date ?? this.account.now(),
+        creation_date: chat.history.get(id * MESSAGE_ID_STEP)?.date ?? this.account.now(),
         creator_id: { _: 'messageSenderUser', user_id: group?.creatorId ?? 0 },
-        is_general: id === generalTopicId,
+        is_general: id === GENERAL_TOPIC_ID,
         is_outgoing: group?.creatorId === this.account.viewerId,
         is_closed: false,
         is_hidden: false,

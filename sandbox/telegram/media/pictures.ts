@@ -3,7 +3,7 @@ import sharp from 'sharp';
 export type PictureKind = 'portrait' | 'landscape' | 'sticker';
 
 /** Each variant has a colour of its own. */
-const hueStep = 47;
+const HUE_STEP = 47;
 const color = (hue: number, saturation: number, lightness: number) =>
   `hsl(${hue % 360},${saturation}%,${lightness}%)`;
 
@@ -32,7 +32,7 @@ export function drawPicture(
   variant: number,
   { width, height }: { width: number; height: number },
 ): Promise<Buffer> {
-  const scene = scenes[kind](variant * hueStep, variant);
+  const scene = scenes[kind](variant * HUE_STEP, variant);
   const drawing = `<svg xmlns="http://www.w3.org/2000/svg" width="${width}" height="${height}" viewBox="0 0 100 100"
     preserveAspectRatio="none">${scene}</svg>`;
   const picture = sharp(Buffer.from(drawing));

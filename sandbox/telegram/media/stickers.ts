@@ -2,13 +2,13 @@ import { gzipSync } from 'node:zlib';
 import { createRandom } from '../../world/random';
 
 const hasComment = 0x10;
-const gzipHeaderSize = 10;
+const GZIP_HEADER_SIZE = 10;
 const frames = 120;
 
 /** Real stickers have dozens of layers whose outlines change in every frame. */
-const petalCount = 48;
-const petalCorners = 14;
-const petalPoses = 8;
+const PETAL_COUNT = 48;
+const PETAL_CORNERS = 14;
+const PETAL_POSES = 8;
 
 const still = (value: number | number[]) => ({ a: 0, k: value });
 const ease = { i: { x: 0.6, y: 1 }, o: { x: 0.4, y: 0 } };
@@ -34,7 +34,7 @@ export function makeAnimatedSticker(variant: number, size: number): Buffer {
 export function makeHeavySticker(variant: number, size: number): Buffer {
   const random = createRandom(variant + 1);
   const outline = (length: number) => {
-    const angles = Array.from({ length: petalCorners }, (_, place) => (2 * Math.PI * place) / petalCorners);
+    const angles = Array.from({ length: PETAL_CORNERS }, (_, place) => (2 * Math.PI * place) / PETAL_CORNERS);
     const sway = () => random.between(-40, 40) / 10;
     const tangents = (sign: number) =>
       angles.map((angle) =>
@@ -46,12 +46,12 @@ export function makeHeavySticker(variant: number, size: number): Buffer {
     ]);
     return { c: true, v, i: tangents(-1), o: tangents(1) };
   };
-  const petals = Array.from({ length: petalCount }, (_, place) => {
+  const petals = Array.from({ length: PETAL_COUNT }, (_, place) => {
     const length = 40 + place * 1.6;
-    const poses = Array.from({ length: petalPoses }, () => outline(length));
+    const poses = Array.from({ length: PETAL_POSES }, () => outline(length));
     const k = [...poses, poses[0]].map((pose, step) => ({
       ...ease,
-      t: (step * frames) / petalPoses,
+      t: (step * frames) / PETAL_POSES,
       s: [pose],
     }));
     const stroke = { ty: 'st', c: still([1, 1, 1, 1]), o: still(60), w: still(2), lc: 2, lj: 2 };
@@ -97,5 +97,5 @@ function pack(layers: object[], size: number): Buffer {
   packed[3] = packed[3]! | hasComment;
   const comment = Buffer.alloc(size - packed.length, '.');
   comment[comment.length - 1] = 0;
-  return Buffer.concat([packed.subarray(0, gzipHeaderSize), comment, packed.subarray(gzipHeaderSize)]);
+  return Buffer.concat([packed.subarray(0, GZIP_HEADER_SIZE), comment, packed.subarray(GZIP_HEADER_SIZE)]);
 }

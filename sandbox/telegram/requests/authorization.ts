@@ -6,10 +6,10 @@ import { type Handlers, ok } from './handlers';
 
 const codeLength = 5;
 /** Seconds until another code may be requested. */
-const codeTimeout = 60;
+const CODE_TIMEOUT = 60;
 /** How many wrong passwords are allowed before Telegram requires a pause, and its length in seconds. */
-const passwordTries = 5;
-const passwordWait = 60;
+const PASSWORD_TRIES = 5;
+const PASSWORD_WAIT = 60;
 
 /** The progress of the sign-in on a device. */
 interface SignIn {
@@ -46,7 +46,7 @@ function askForCode(device: Device, phoneNumber: string, type: Td.Authentication
         type._ === 'authenticationCodeTypeSms'
           ? undefined
           : { _: 'authenticationCodeTypeSms', length: codeLength },
-      timeout: codeTimeout,
+      timeout: CODE_TIMEOUT,
     },
   });
 }
@@ -126,7 +126,7 @@ export const authorizationRequests = {
     expectState(device, 'checkAuthenticationPassword', 'authorizationStateWaitPassword');
     const signIn = signInOf(device);
     const userId = device.telegram.index.userIdByPhone(signIn.phoneNumber)!;
-    if (signIn.wrongPasswords >= passwordTries) throw tooManyRequests(passwordWait);
+    if (signIn.wrongPasswords >= PASSWORD_TRIES) throw tooManyRequests(PASSWORD_WAIT);
     if (password !== device.telegram.passwordOf(userId)?.text) {
       signIn.wrongPasswords += 1;
       throw invalid('PASSWORD_HASH_INVALID');

@@ -7,8 +7,8 @@ import type { Handlers } from './handlers';
 import { findMessage } from './messages';
 import { topicOf } from './sending';
 
-const resultsPerPage = 20;
-const resultPages = 3;
+const RESULTS_PER_PAGE = 20;
+const RESULT_PAGES = 3;
 /** The ids of inline results consist of the query and their position. */
 const resultVariant = (resultId = '') => Number(resultId) || 1;
 
@@ -83,17 +83,17 @@ export const botRequests = {
     if (type._ !== 'userTypeBot' || !type.is_inline) throw invalid("Bot doesn't support inline queries");
     const page = Number(offset || 0);
     const first =
-      [...query].reduce((sum, letter) => sum + letter.charCodeAt(0), 0) + page * resultsPerPage + 1;
+      [...query].reduce((sum, letter) => sum + letter.charCodeAt(0), 0) + page * RESULTS_PER_PAGE + 1;
     return {
       _: 'inlineQueryResults',
       inline_query_id: String(7_000_000 + first),
-      results: Array.from({ length: resultsPerPage }, (_item, place) => ({
+      results: Array.from({ length: RESULTS_PER_PAGE }, (_item, place) => ({
         _: 'inlineQueryResultAnimation',
         id: String(first + place),
         animation: animationObject(account.files, first + place),
         title: query,
       })),
-      next_offset: page + 1 < resultPages ? String(page + 1) : '',
+      next_offset: page + 1 < RESULT_PAGES ? String(page + 1) : '',
     };
   },
 

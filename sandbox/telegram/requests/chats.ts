@@ -3,7 +3,7 @@ import { invalid } from '../refusal';
 import { type Handlers, ok } from './handlers';
 
 /** The share of a group's people who are online at any time. */
-const onlineShare = 0.1;
+const ONLINE_SHARE = 0.1;
 
 export const chatRequests = {
   getChat: ({ chat_id }, device) => device.briefing.chatObject(device.chat(chat_id)),
@@ -12,7 +12,7 @@ export const chatRequests = {
     const chat = device.chat(chat_id);
     device.openChats.add(chat.id);
     if (chat.group && chat.group.kind !== 'channel') {
-      const online_member_count = Math.ceil(chat.group.memberCount * onlineShare);
+      const online_member_count = Math.ceil(chat.group.memberCount * ONLINE_SHARE);
       device.tell({ _: 'updateChatOnlineMemberCount', chat_id: chat.id, online_member_count });
     }
     return ok;

@@ -3,9 +3,9 @@ import { invalid } from '../refusal';
 import type { Td } from '../td';
 import { type Handlers, ok } from './handlers';
 
-const folderLimit = 10;
-const chosenChatLimit = 100;
-const nameLimit = 12;
+const FOLDER_LIMIT = 10;
+const CHOSEN_CHAT_LIMIT = 100;
+const NAME_LIMIT = 12;
 
 export function foldersUpdate({ lists }: Account): Td.updateChatFolders {
   return {
@@ -31,15 +31,15 @@ function infoOf(id: number, folder: Td.chatFolder): Td.chatFolderInfo {
 function toFolder(folder: Td.chatFolder$Input | undefined, account: Account): Td.chatFolder {
   const text = folder?.name?.text?.text?.trim() ?? '';
   if (!folder || text === '') throw invalid('Folder name must be non-empty');
-  if (text.length > nameLimit) throw invalid('Folder name is too long');
+  if (text.length > NAME_LIMIT) throw invalid('Folder name is too long');
   const pinned_chat_ids = [...(folder.pinned_chat_ids ?? [])];
   const included = (folder.included_chat_ids ?? []).filter((id) => !pinned_chat_ids.includes(id));
   const excluded_chat_ids = [...(folder.excluded_chat_ids ?? [])];
   for (const id of [...pinned_chat_ids, ...included, ...excluded_chat_ids]) account.chats.get(id);
-  if (pinned_chat_ids.length + included.length > chosenChatLimit) {
+  if (pinned_chat_ids.length + included.length > CHOSEN_CHAT_LIMIT) {
     throw invalid('The maximum number of included chats exceeded');
   }
-  if (excluded_chat_ids.length > chosenChatLimit)
+  if (excluded_chat_ids.length > CHOSEN_CHAT_LIMIT)
     throw invalid('The maximum number of excluded chats exceeded');
   const kinds = {
     include_contacts: folder.include_contacts ?? false,
@@ -89,7 +89,7 @@ export const folderRequests = {
 
   createChatFolder({ folder }, { account }) {
     const { folders } = account.lists;
-    if (folders.size >= folderLimit) throw invalid('The maximum number of chat folders exceeded');
+    if (folders.size >= FOLDER_LIMIT) throw invalid('The maximum number of chat folders exceeded');
     const made = toFolder(folder, account);
     const id = Math.max(1, ...folders.keys()) + 1;
     folders.set(id, made);

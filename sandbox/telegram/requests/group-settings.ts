@@ -7,8 +7,8 @@ import type { Device } from '../device';
 import { invalid } from '../refusal';
 import { type Handlers, ok } from './handlers';
 
-const titleLimit = 128;
-const descriptionLimit = 255;
+const TITLE_LIMIT = 128;
+const DESCRIPTION_LIMIT = 255;
 /** In seconds. */
 const slowModeDelays = [0, 5, 10, 30, 60, 300, 900, 3600];
 const usernamePattern = /^[a-z]\w{3,30}[a-z\d]$/i;
@@ -35,7 +35,7 @@ export const groupSettingRequests = {
   setChatTitle({ chat_id, title = '' }, device) {
     const { chat, group } = groupChat(chat_id, device, "Can't change private chat title");
     group.requireRight('can_change_info', 'Not enough rights to change chat title');
-    const name = title.trim().slice(0, titleLimit);
+    const name = title.trim().slice(0, TITLE_LIMIT);
     if (name === '') throw invalid("Title can't be empty");
     device.account.rename(chat, name, device.account.viewerId);
     return ok;
@@ -44,7 +44,7 @@ export const groupSettingRequests = {
   setChatDescription({ chat_id, description = '' }, device) {
     const { group } = groupChat(chat_id, device, "Can't change private chat description");
     group.requireRight('can_change_info', 'Not enough rights to set chat description');
-    const new_description = description.trim().slice(0, descriptionLimit);
+    const new_description = description.trim().slice(0, DESCRIPTION_LIMIT);
     if (new_description === group.description) return ok;
     device.account.log(group, {
       _: 'chatEventDescriptionChanged',

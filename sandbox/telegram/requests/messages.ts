@@ -1,6 +1,6 @@
 import type { Account } from '../account';
 import type { Chat } from '../account/chats';
-import { messageIdStep } from '../account/history';
+import { MESSAGE_ID_STEP } from '../account/history';
 import { isOrdinary } from '../account/mail';
 import { isService } from '../account/message-parts';
 import { threadRootOf } from '../account/past';
@@ -10,12 +10,12 @@ import { invalid, notFound } from '../refusal';
 import type { Td } from '../td';
 import { type Handlers, ok } from './handlers';
 
-const largestPage = 100;
+const LARGEST_PAGE = 100;
 /** Own messages can be changed for two days, in seconds. */
-const editPeriod = 2 * 24 * 3600;
+const EDIT_PERIOD = 2 * 24 * 3600;
 /** Only small groups provide who has seen a message, and only for a week. */
-const viewersGroupSize = 100;
-const viewersPeriod = 7 * 24 * 3600;
+const VIEWERS_GROUP_SIZE = 100;
+const VIEWERS_PERIOD = 7 * 24 * 3600;
 
 interface PageRequest {
   readonly from_message_id?: number;
@@ -27,9 +27,9 @@ interface PageRequest {
 export function pageOf({ from_message_id = 0, offset = 0, limit = 0 }: PageRequest) {
   if (limit <= 0) throw invalid('Parameter limit must be positive');
   if (offset > 0) throw invalid('Parameter offset must be non-positive');
-  if (offset <= -largestPage) throw invalid('Parameter offset must be greater than -100');
+  if (offset <= -LARGEST_PAGE) throw invalid('Parameter offset must be greater than -100');
   if (limit < -offset) throw invalid('Parameter limit must be greater than or equal to -offset');
-  return { fromId: from_message_id, offset, limit: Math.min(limit, largestPage) };
+  return { fromId: from_message_id, offset, limit: Math.min(limit, LARGEST_PAGE) };
 }
 
 export function messagesOf(messages: (Td.message | null)[], total_count = messages.length): Td.messages {
@@ -82,7 +82,7 @@ function propertiesOf({ viewerId, now }: Account, chat: Chat, message: Td.messag
     ordinary &&
     hasText &&
     (isOwn || (isChannel && may('can_edit_messages'))) &&
-    (age < editPeriod || may('can_pin_messages'));
+    (age < EDIT_PERIOD || may('can_pin_messages'));
   return {
     _: 'messageProperties',
     can_add_offer: false,
@@ -119,8 +119,8 @@ function propertiesOf({ viewerId, now }: Account, chat: Chat, message: Td.messag
       isOwn &&
       group !== null &&
       !isChannel &&
-      group.memberCount <= viewersGroupSize &&
-      age < viewersPeriod,
+      group.memberCount <= VIEWERS_GROUP_SIZE &&
+      age < VIEWERS_PERIOD,
     can_mark_tasks_as_done: false,
     can_recognize_speech:
       message.content._ === 'messageVoiceNote' || message.content._ === 'messageVideoNote',
@@ -227,7 +227,7 @@ export const messageRequests = {
     if (!group || group.kind === 'basicGroup')
       throw invalid('Message links are available only for messages in supergroups and channel chats');
     const name = group.switches.usernames?.active_usernames[0];
-    const number = Math.floor(message.id / messageIdStep);
+    const number = Math.floor(message.id / MESSAGE_ID_STEP);
     const link = name ? `https://t.me/${name}/${number}` : `https://t.me/c/${group.id}/${number}`;
     return { _: 'messageLink', link, is_public: name !== undefined };
   },

@@ -101,8 +101,8 @@ function findOwnChats(account: Account, query: string): Chat[] {
   return query.trim() === '' ? chats : chats.filter((chat) => matches(account, chat, query.trim()));
 }
 
-const mostPublicChats = 10;
-const shortestPublicQuery = 4;
+const MOST_PUBLIC_CHATS = 10;
+const SHORTEST_PUBLIC_QUERY = 4;
 
 export const searchRequests = {
   searchChatMessages(request, device) {
@@ -202,11 +202,11 @@ export const searchRequests = {
 
   searchPublicChats({ query = '' }, { account }) {
     const wanted = query.trim().replace(/^@/, '').toLowerCase();
-    if (wanted.length < shortestPublicQuery) return found([], 0);
-    const ids = account.publicity.search(wanted, mostPublicChats);
+    if (wanted.length < SHORTEST_PUBLIC_QUERY) return found([], 0);
+    const ids = account.publicity.search(wanted, MOST_PUBLIC_CHATS);
     return found(
       ids.map((id) => account.chats.open(id)!),
-      mostPublicChats,
+      MOST_PUBLIC_CHATS,
     );
   },
 } satisfies Handlers;

@@ -1,6 +1,6 @@
 import type { Chat } from '../account/chats';
 import { hasRight } from '../account/rights';
-import { generalTopicId, type Topic } from '../account/topics';
+import { GENERAL_TOPIC_ID, type Topic } from '../account/topics';
 import type { Device } from '../device';
 import { invalid } from '../refusal';
 import type { Td } from '../td';
@@ -8,8 +8,8 @@ import { type Handlers, ok } from './handlers';
 import { readHistory } from './messages';
 import { toNotifications } from './notifications';
 
-const longestName = 128;
-const mostPinned = 5;
+const LONGEST_NAME = 128;
+const MOST_PINNED = 5;
 
 type Named = { readonly chat_id?: number; readonly forum_topic_id?: number };
 
@@ -28,7 +28,7 @@ function requireManager({ group }: Chat, topic?: Topic): void {
 function nameOf(name = ''): string {
   const trimmed = name.trim();
   if (trimmed === '') throw invalid('Title must be non-empty');
-  return trimmed.slice(0, longestName);
+  return trimmed.slice(0, LONGEST_NAME);
 }
 
 /** Adds the service message for a change of a topic. */
@@ -153,12 +153,12 @@ export const topicRequests = {
   },
 
   toggleGeneralForumTopicIsHidden({ chat_id, is_hidden = false }, device) {
-    const { chat, topic } = findTopic(device, { chat_id, forum_topic_id: generalTopicId });
+    const { chat, topic } = findTopic(device, { chat_id, forum_topic_id: GENERAL_TOPIC_ID });
     requireManager(chat);
     topic.info = { ...topic.info, is_hidden, is_closed: is_hidden };
     device.account.log(chat.group, { _: 'chatEventForumTopicToggleIsHidden', topic_info: topic.info });
     device.account.topics.tellInfo(topic);
-    report(device, chat, generalTopicId, { _: 'messageForumTopicIsHiddenToggled', is_hidden });
+    report(device, chat, GENERAL_TOPIC_ID, { _: 'messageForumTopicIsHiddenToggled', is_hidden });
     return ok;
   },
 
@@ -167,7 +167,7 @@ export const topicRequests = {
     requireManager(chat);
     const { topics } = device.account;
     const pinned = [...topics.of(chat).values()].filter((it) => it.isPinned && it !== topic);
-    if (is_pinned && pinned.length >= mostPinned) throw invalid('PINNED_TOO_MUCH');
+    if (is_pinned && pinned.length >= MOST_PINNED) throw invalid('PINNED_TOO_MUCH');
     topic.isPinned = is_pinned;
     topics.tell(chat, topic);
     return ok;

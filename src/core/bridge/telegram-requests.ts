@@ -44,8 +44,8 @@ type Written<Value> = Value extends number | string
 type InChat<Rest = unknown> = { chatId: TdId } & Rest;
 type InTopic<Rest = unknown> = InChat<{ messageThreadId: TdId }> & Rest;
 
-const defaultTopicColor = 7322096; // 0x6FB9F0, the first of the colours that Telegram allows
-const defaultSearchLimit = 50; // messages
+const DEFAULT_TOPIC_COLOR = 7322096; // 0x6FB9F0, the first of the colours that Telegram allows
+const DEFAULT_SEARCH_LIMIT = 50; // messages
 
 /** The requests that the page sends to Telegram as they are, under records of its own. */
 export function createTelegramRequests(invoke: SendRequest) {
@@ -82,7 +82,7 @@ export function createTelegramRequests(invoke: SendRequest) {
         senderId = null,
         fromMessageId = 0,
         offset = 0,
-        limit = defaultSearchLimit,
+        limit = DEFAULT_SEARCH_LIMIT,
         filter = null,
         messageThreadId = 0,
         savedMessagesTopicId = 0,
@@ -170,7 +170,7 @@ export function createTelegramRequests(invoke: SendRequest) {
           name: topic.name,
           icon: {
             _: 'forumTopicIcon',
-            color: topic.iconColor ?? defaultTopicColor,
+            color: topic.iconColor ?? DEFAULT_TOPIC_COLOR,
             custom_emoji_id: topic.iconCustomEmojiId ?? 0,
           },
         }),

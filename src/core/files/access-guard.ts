@@ -7,8 +7,8 @@ import { isRecord } from '../../shared/records';
 import { DAY_MS } from '../../shared/time-units';
 import { accountFolders } from '../account';
 
-const maxGrantedFiles = 500;
-const pastedMediaLifetimeMs = 30 * DAY_MS;
+const MAX_GRANTED_FILES = 500;
+const PASTED_MEDIA_LIFETIME_MS = 30 * DAY_MS;
 
 /** Where Telegram's library keeps pictures beside its database. */
 const telegramPictureFolders = ['profile_photos', 'stickers', 'thumbnails', 'animations'];
@@ -60,7 +60,7 @@ export class FileAccessGuard {
       names.map(async (name) => {
         const path = join(this.pastedMediaDir, name);
         const { mtimeMs } = await lstat(path);
-        if (now - mtimeMs > pastedMediaLifetimeMs) await rm(path, { recursive: true, force: true });
+        if (now - mtimeMs > PASTED_MEDIA_LIFETIME_MS) await rm(path, { recursive: true, force: true });
       }),
     );
   }
@@ -92,7 +92,7 @@ export class FileAccessGuard {
     this.grantedFiles.delete(normalized);
     this.grantedFiles.add(normalized);
     for (const oldest of this.grantedFiles) {
-      if (this.grantedFiles.size <= maxGrantedFiles) break;
+      if (this.grantedFiles.size <= MAX_GRANTED_FILES) break;
       this.grantedFiles.delete(oldest);
     }
     try {
@@ -161,7 +161,7 @@ export class FileAccessGuard {
       const stored: unknown = JSON.parse(readFileSync(this.grantedFilesPath, 'utf8'));
       if (!Array.isArray(stored)) return [];
       return stored
-        .slice(-maxGrantedFiles)
+        .slice(-MAX_GRANTED_FILES)
         .map(normalizeAbsolutePath)
         .filter((path) => path !== null && existsSync(path)) as string[];
     } catch {

@@ -20,7 +20,7 @@ import { markDownloadedFile } from './download-marker';
 import { isRiskyFileType } from './file-types';
 import { localFileAddress } from './local-file';
 
-const maxRendererLogLine = 65_536; // characters
+const MAX_RENDERER_LOG_LINE = 65_536; // characters
 const notAllowed = 'File is not allowed for renderer access';
 
 export interface FileIpcOptions {
@@ -66,7 +66,8 @@ export function registerFileIpc({
     registry.registerIpcHandler('observability:getDebugInfo', () => observability.getDebugInfo()),
     registry.registerIpcHandler('observability:log', (_event, entry) => {
       const { level, line } = entry ?? {};
-      const isAcceptable = isLogLevel(level) && typeof line === 'string' && line.length <= maxRendererLogLine;
+      const isAcceptable =
+        isLogLevel(level) && typeof line === 'string' && line.length <= MAX_RENDERER_LOG_LINE;
       return isAcceptable && observability.writeSerializedLog(level, line);
     }),
     registry.registerIpcHandler('observability:rendererHeartbeat', (_event, heartbeat) => {

@@ -3,8 +3,8 @@ import { codedError } from '../../shared/coded-error';
 import { Epoch } from '../../shared/concurrency';
 
 /** Finished commands whose outcome a repeated request still gets. */
-const keptCommands = 100;
-const longestRequestId = 128; // UTF-16 code units
+const KEPT_COMMANDS = 100;
+const LONGEST_REQUEST_ID = 128; // UTF-16 code units
 
 interface Command {
   /** The canonical text of its input. */
@@ -36,7 +36,7 @@ export class IdempotentCommandRegistry {
     input: unknown,
     task: (assertCurrent: AssertCurrent) => Result | Promise<Result>,
   ): Promise<Result> {
-    if (typeof requestId !== 'string' || requestId === '' || requestId.length > longestRequestId) {
+    if (typeof requestId !== 'string' || requestId === '' || requestId.length > LONGEST_REQUEST_ID) {
       throw codedError('INVALID_REQUEST_ID');
     }
     if (this.expiredIds.has(requestId)) throw codedError('REQUEST_RESULT_EXPIRED');
@@ -71,7 +71,7 @@ export class IdempotentCommandRegistry {
 
   private forgetOldest(): void {
     for (const [requestId, { done }] of this.commands) {
-      if (this.commands.size <= keptCommands) return;
+      if (this.commands.size <= KEPT_COMMANDS) return;
       if (!done) continue;
       this.commands.delete(requestId);
       this.expiredIds.add(requestId);

@@ -1,6 +1,6 @@
 import type { ShellEditContext, ShellMenuItem, ShellMenuRole } from '../../platform/shell';
 
-const maxSuggestions = 5;
+const MAX_SUGGESTIONS = 5;
 
 const separator: ShellMenuItem = { kind: 'separator' };
 
@@ -17,7 +17,7 @@ export function buildEditMenu(
   const corrections: ShellMenuItem[] =
     misspelledWord && suggestions.length > 0
       ? [
-          ...suggestions.slice(0, maxSuggestions).map(
+          ...suggestions.slice(0, MAX_SUGGESTIONS).map(
             (word): ShellMenuItem => ({
               kind: 'item',
               label: word,

@@ -11,15 +11,15 @@ import {
 } from '../../shared/images';
 
 /** How long the decoder may work on one image. */
-const decodeTimeoutSeconds = 5;
-const leastPhotoSide = 160; // pixels; Telegram shows no smaller photo of a group or person
-const photoQuality = 85; // percent, as JPEG
+const DECODE_TIMEOUT_SECONDS = 5;
+const LEAST_PHOTO_SIDE = 160; // pixels; Telegram shows no smaller photo of a group or person
+const PHOTO_QUALITY = 85; // percent, as JPEG
 
 /** Opens an image with the decoder, which is loaded only when the first one comes. */
 async function decode(image: Uint8Array, options: { pages?: number } = {}) {
   const { default: sharp } = await import('sharp');
   return sharp(image, { limitInputPixels: maxPixels, failOn: 'warning', ...options }).timeout({
-    seconds: decodeTimeoutSeconds,
+    seconds: DECODE_TIMEOUT_SECONDS,
   });
 }
 
@@ -46,12 +46,12 @@ export async function prepareGroupPhoto<Result>(
   use: (photoPath: string) => Promise<Result>,
 ): Promise<Result> {
   const bytes = await readImageFile(path);
-  await validateImage(bytes, leastPhotoSide);
+  await validateImage(bytes, LEAST_PHOTO_SIDE);
   const image = await decode(bytes);
   const photo = await image
     .autoOrient()
     .flatten({ background: '#ffffff' })
-    .jpeg({ quality: photoQuality })
+    .jpeg({ quality: PHOTO_QUALITY })
     .toBuffer();
   assertImageSize(photo.length);
 

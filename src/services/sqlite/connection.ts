@@ -5,13 +5,13 @@ import { foldText, normalizeName } from '../../shared/fold';
 export type Db = Database.Database;
 
 /** How much of the file is read through memory mapping, in bytes; the rest is read as usual. */
-const mappedBytes = 2 ** 30;
+const MAPPED_BYTES = 2 ** 30;
 
 /** Opens a file, which SQLite makes when it is missing, or a database in memory (":memory:"). */
 export function openConnection(path: string): Db {
   const db = new Database(path);
   // Large accounts outgrow SQLite's own cache by far. Mapped, a walk over all chats takes a third of the time.
-  db.pragma(`mmap_size = ${mappedBytes}`);
+  db.pragma(`mmap_size = ${MAPPED_BYTES}`);
   // "Direct only" keeps the function out of indexes and columns, where it would lock other tools out of the file.
   db.function('fold', { deterministic: true, directOnly: true }, (value: unknown) =>
     value === null ? null : foldText(String(value)),
@@ -26,7 +26,7 @@ export function openConnection(path: string): Db {
 export function releaseMemory(db: Db): void {
   db.pragma('shrink_memory');
   db.pragma('mmap_size = 0');
-  db.pragma(`mmap_size = ${mappedBytes}`);
+  db.pragma(`mmap_size = ${MAPPED_BYTES}`);
 }
 
 export function applyConnectionPragmas(db: Db): void {

@@ -11,7 +11,7 @@ const rebuildMarkerSuffix = '.rebuild-required';
 const quarantineMark = '.corrupt-';
 
 /** Longest reason that is written down with a quarantined database, in characters. */
-const maxReasonLength = 1_000;
+const MAX_REASON_LENGTH = 1_000;
 
 export interface DatabaseOptions extends SchemaSource {
   profileFolder: string;
@@ -117,7 +117,7 @@ export function removeQuarantinedDatabases(profileFolder: string): void {
 function honourRebuildRequest(path: string): void {
   const marker = path + rebuildMarkerSuffix;
   if (!existsSync(marker)) return;
-  quarantineDatabaseFiles(path, `requested:${readFileSync(marker, 'utf8').slice(0, maxReasonLength)}`);
+  quarantineDatabaseFiles(path, `requested:${readFileSync(marker, 'utf8').slice(0, MAX_REASON_LENGTH)}`);
   rmSync(marker);
 }
 
@@ -144,7 +144,7 @@ function openHealthy(path: string): Db {
   } catch {
     // The connection to a corrupt file may refuse to close cleanly; the file is given up anyway.
   }
-  quarantineDatabaseFiles(path, corruption.slice(0, maxReasonLength));
+  quarantineDatabaseFiles(path, corruption.slice(0, MAX_REASON_LENGTH));
 
   const replacement = openConnection(path);
   try {

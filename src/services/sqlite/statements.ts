@@ -3,7 +3,7 @@ import { LruMap } from '../../shared/lru-map';
 import type { Db } from './connection';
 
 /** More than the program's fixed statements; those assembled for a request may evict older ones. */
-const statementsPerConnection = 400;
+const STATEMENTS_PER_CONNECTION = 400;
 
 const statements = new WeakMap<Db, LruMap<string, Statement>>();
 
@@ -14,7 +14,7 @@ const statements = new WeakMap<Db, LruMap<string, Statement>>();
 export function prepared<Row = unknown>(db: Db, sql: string): Statement<unknown[], Row> {
   let ofConnection = statements.get(db);
   if (!ofConnection) {
-    ofConnection = new LruMap(statementsPerConnection);
+    ofConnection = new LruMap(STATEMENTS_PER_CONNECTION);
     statements.set(db, ofConnection);
   }
   let statement = ofConnection.get(sql);

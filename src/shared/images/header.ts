@@ -71,16 +71,16 @@ function tagAt(view: DataView, offset: number): string {
   return String.fromCharCode(...[0, 1, 2, 3].map((index) => view.getUint8(offset + index)));
 }
 
-const pngFirstChunk = 8; // after the signature
-const pngChunkFrame = 12; // length, tag and checksum
+const PNG_FIRST_CHUNK = 8; // after the signature
+const PNG_CHUNK_FRAME = 12; // length, tag and checksum
 
 function measurePng(view: DataView): ImageSize {
-  if (tagAt(view, pngFirstChunk + 4) !== 'IHDR' || view.getUint32(pngFirstChunk) !== 13) throw corrupt();
+  if (tagAt(view, PNG_FIRST_CHUNK + 4) !== 'IHDR' || view.getUint32(PNG_FIRST_CHUNK) !== 13) throw corrupt();
   const size = { width: view.getUint32(16), height: view.getUint32(20) };
-  for (let offset = pngFirstChunk; offset + pngChunkFrame <= view.byteLength; ) {
-    const end = offset + pngChunkFrame + view.getUint32(offset);
+  for (let offset = PNG_FIRST_CHUNK; offset + PNG_CHUNK_FRAME <= view.byteLength; ) {
+    const end = offset + PNG_CHUNK_FRAME + view.getUint32(offset);
     const tag = tagAt(view, offset + 4);
-    if (end > view.byteLength || (tag === 'IHDR' && offset !== pngFirstChunk)) throw corrupt();
+    if (end > view.byteLength || (tag === 'IHDR' && offset !== PNG_FIRST_CHUNK)) throw corrupt();
     if (tag === 'acTL') throw animated();
     if (tag === 'IEND' && end === view.byteLength) return size;
     if (tag === 'IEND') break;
@@ -89,7 +89,7 @@ function measurePng(view: DataView): ImageSize {
   throw corrupt();
 }
 
-const webpFirstChunk = 12;
+const WEBP_FIRST_CHUNK = 12;
 const animationFlag = 0b10;
 
 /**
@@ -126,7 +126,7 @@ const webpSizes = new Map<string, (view: DataView, data: number, length: number)
 function measureWebp(view: DataView): ImageSize {
   if (view.getUint32(4, true) + 8 !== view.byteLength) throw corrupt();
   let size: ImageSize = { width: 0, height: 0 };
-  for (let offset = webpFirstChunk; offset + 8 <= view.byteLength; ) {
+  for (let offset = WEBP_FIRST_CHUNK; offset + 8 <= view.byteLength; ) {
     const tag = tagAt(view, offset);
     const length = view.getUint32(offset + 4, true);
     const data = offset + 8;

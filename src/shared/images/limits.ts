@@ -1,7 +1,7 @@
 /** The largest image file that is accepted anywhere: 5 MiB. */
 export const maxAvatarImageBytes = 5 * 1024 * 1024;
-export const maxPixels = 25_000_000;
-const maxSide = 8_192; // pixels
+export const MAX_PIXELS = 25_000_000;
+const MAX_SIDE = 8_192; // pixels
 
 export interface ImageSize {
   width: number;
@@ -14,5 +14,5 @@ export function assertImageSize(bytes: number): void {
 }
 
 export function isWithinLimits({ width, height }: ImageSize): boolean {
-  return width <= maxSide && height <= maxSide && width * height <= maxPixels;
+  return width <= MAX_SIDE && height <= MAX_SIDE && width * height <= MAX_PIXELS;
 }

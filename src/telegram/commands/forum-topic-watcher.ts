@@ -13,7 +13,7 @@ import { showsChange } from './topic-changes';
  * How long a change of a topic may take to show in the mirror before the topics are fetched again, in
  * milliseconds.
  */
-const showTimeoutMs = 2_000;
+const SHOW_TIMEOUT_MS = 2_000;
 
 /** A caller that waits for a change to show in the mirror. */
 interface Wait {
@@ -132,7 +132,7 @@ export class ForumTopicWatcher extends PageService {
         },
         cancel: () => end(false),
       };
-      const cancelTimer = this.clock.after(showTimeoutMs, wait.cancel);
+      const cancelTimer = this.clock.after(SHOW_TIMEOUT_MS, wait.cancel);
       this.waits.add(wait);
     });
   }

@@ -23,11 +23,11 @@ import { Lookups } from './lookups';
 import { type EntitySource, fetchEntity, readFreshEntity, supergroupToldAt } from './projected-entities';
 
 /** How long results are kept, in milliseconds. */
-const keepGroupMs = 30_000;
-const keepStickersMs = 300_000;
+const KEEP_GROUP_MS = 30_000;
+const KEEP_STICKERS_MS = 300_000;
 
-const maxUserIds = 600;
-const greatestMemberPage = 200;
+const MAX_USER_IDS = 600;
+const GREATEST_MEMBER_PAGE = 200;
 
 /** Telegram's own bot that finds animations. */
 const gifBotName = 'gif';
@@ -136,7 +136,7 @@ export class TelegramEntityReader extends PageService {
     return this.lookups.query(
       this.administratorsKey(chatId),
       () => this.send('getChatAdministrators', { chat_id: chatId }),
-      keepGroupMs,
+      KEEP_GROUP_MS,
     );
   }
 
@@ -147,12 +147,12 @@ export class TelegramEntityReader extends PageService {
 
   /** Where the history of an upgraded supergroup continues; null for any other chat. */
   migrated(chatId: number): Promise<MigratedHistory | null> {
-    return this.lookups.query(`migrated:${chatId}`, () => this.findOrigin(chatId), keepGroupMs);
+    return this.lookups.query(`migrated:${chatId}`, () => this.findOrigin(chatId), KEEP_GROUP_MS);
   }
 
   async members({ chatId, offset = 0, limit, query }: ChatMembersRequest): Promise<ChatMembersPage> {
     const from = Math.max(0, offset);
-    const pageSize = clamp(limit ?? greatestMemberPage, 1, greatestMemberPage);
+    const pageSize = clamp(limit ?? GREATEST_MEMBER_PAGE, 1, GREATEST_MEMBER_PAGE);
     const found = await this.findMembers(chatId, from, pageSize, query?.trim() ?? '');
     const people = found.members.flatMap((member) =>
       member.member_id._ === 'messageSenderUser' ? { ...member, userId: member.member_id.user_id } : [],
@@ -207,7 +207,7 @@ export class TelegramEntityReader extends PageService {
 
   /** Every different user once; null for one that cannot be read. */
   async users(userIds: readonly Id[]): Promise<Array<{ userId: Id; user: Td.user | null }>> {
-    if (!Array.isArray(userIds) || userIds.length > maxUserIds) throw codedError('INVALID_USER_WINDOW');
+    if (!Array.isArray(userIds) || userIds.length > MAX_USER_IDS) throw codedError('INVALID_USER_WINDOW');
     const assertCurrent = this.lookups.guard();
     const users = await Promise.all(
       [...new Set<Id>(userIds)].map(async (userId) => ({
@@ -225,19 +225,19 @@ export class TelegramEntityReader extends PageService {
     return this.lookups.query(
       `stickerSet:${setId}`,
       () => this.send('getStickerSet', { set_id: setId }),
-      keepStickersMs,
+      KEEP_STICKERS_MS,
     );
   }
 
   emoji(customEmojiId: string): Promise<Td.sticker> {
     const load = () => this.customEmoji.load(customEmojiId);
-    return this.lookups.queryTogether(`emoji:${customEmojiId}`, load, keepStickersMs);
+    return this.lookups.queryTogether(`emoji:${customEmojiId}`, load, KEEP_STICKERS_MS);
   }
 
   /** Searches animations to send to the chat. */
   async gifs(chatId: number, query: string, offset: string): Promise<GifPage> {
     const assertCurrent = this.lookups.guard();
-    const botUserId = await this.lookups.query('gifBot', () => this.findGifBot(), keepStickersMs);
+    const botUserId = await this.lookups.query('gifBot', () => this.findGifBot(), KEEP_STICKERS_MS);
     assertCurrent();
     const found = await this.send('getInlineQueryResults', {
       bot_user_id: botUserId,

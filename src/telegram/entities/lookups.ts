@@ -2,10 +2,10 @@ import { type Clock, Epoch, failAfter, Slots } from '../../shared/concurrency';
 import { LruMap } from '../../shared/lru-map';
 import { accountChanged } from '../page-service';
 
-const lookupsAtOnce = 12;
-const keptAnswers = 512;
+const LOOKUPS_AT_ONCE = 12;
+const KEPT_ANSWERS = 512;
 /** How long a look-up counts as running, in milliseconds; one without an answer must not hold up the others. */
-const countedMs = 2_000;
+const COUNTED_MS = 2_000;
 
 interface KeptAnswer {
   answer: unknown;
@@ -19,9 +19,9 @@ interface KeptAnswer {
  */
 export class Lookups {
   private readonly epoch = new Epoch();
-  private readonly slots = new Slots(lookupsAtOnce);
+  private readonly slots = new Slots(LOOKUPS_AT_ONCE);
   private readonly pending = new Map<string, Promise<unknown>>();
-  private readonly kept = new LruMap<string, KeptAnswer>(keptAnswers);
+  private readonly kept = new LruMap<string, KeptAnswer>(KEPT_ANSWERS);
 
   constructor(private readonly clock: Clock) {}
 
@@ -41,7 +41,7 @@ export class Lookups {
   private async runInPlace<Answer>(lookup: () => Promise<Answer>): Promise<Answer> {
     const { answer } = await this.slots.run(async () => {
       const answer = lookup();
-      await failAfter(this.clock, countedMs, answer, () => new Error('Unanswered')).catch(() => {});
+      await failAfter(this.clock, COUNTED_MS, answer, () => new Error('Unanswered')).catch(() => {});
       return { answer };
     });
     return answer;

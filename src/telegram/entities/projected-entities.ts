@@ -8,7 +8,7 @@ import type { SendRequest } from '../requests';
 import type { EntityFetcher } from '../runtime';
 
 /** How long a stored entity counts as fresh. */
-const freshMs = 30_000;
+const FRESH_MS = 30_000;
 
 /** What fetches entities from Telegram into the mirror. */
 export type EntitySource = Pick<
@@ -106,7 +106,7 @@ export function readFreshEntity(
     throw codedError('CHAT_UNAVAILABLE');
   }
   const stored = readStored(db, projected, id);
-  const isFresh = stored && stored.updated_at >= Math.max(startedAt, clock.now() - freshMs + 1);
+  const isFresh = stored && stored.updated_at >= Math.max(startedAt, clock.now() - FRESH_MS + 1);
   return isFresh ? parseRecord(stored.raw_json) : null;
 }
 

@@ -11,7 +11,7 @@ import type { TelegramEntityReader } from '../entities';
 import { PageService } from '../page-service';
 import type { TelegramRuntime } from '../runtime';
 
-const defaultChunkSize = 30; // pairs
+const DEFAULT_CHUNK_SIZE = 30; // pairs
 
 export interface BulkMembershipChannelsOptions {
   runtime: Pick<TelegramRuntime, 'membership'>;
@@ -64,7 +64,7 @@ export class BulkMembershipChannels extends PageService {
   ): Promise<BulkMembershipAnswer> {
     const { operation } = request;
     if (!operation) return change(() => {});
-    const chunkSize = Math.max(1, request.batchSize ?? defaultChunkSize);
+    const chunkSize = Math.max(1, request.batchSize ?? DEFAULT_CHUNK_SIZE);
     const send = (
       state: Pick<BulkProgressEvent, 'status' | 'totalItems' | 'processedItems' | 'failedItems'> &
         Partial<BulkProgressEvent>,

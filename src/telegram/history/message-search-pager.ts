@@ -11,7 +11,7 @@ import { pageSize } from './page-size';
  * For a part of a chat without matches Telegram may return an empty page; this many in a row count as the
  * end.
  */
-const maxEmptyPages = 5;
+const MAX_EMPTY_PAGES = 5;
 
 type SearchFilter = MessageSearchRequest['filter'];
 
@@ -55,7 +55,7 @@ export function createMessageSearchPager(invoke: SendRequest): MessageSearchPage
   return {
     async page(chatId, filter, fromMessageId = 0, limit) {
       let cursor = fromMessageId;
-      for (let count = 0; count < maxEmptyPages; count++) {
+      for (let count = 0; count < MAX_EMPTY_PAGES; count++) {
         const { messages, next } = await search(chatId, filter, '', cursor, pageSize(limit));
         if (messages.length > 0 || next === 0) return { messages, nextFromMessageId: next };
         cursor = next;
@@ -76,7 +76,7 @@ export function createMessageSearchPager(invoke: SendRequest): MessageSearchPage
         const kept = kinds ? messages.filter((message) => kinds.has(message.content._)) : messages;
         collected.push(...kept.slice(0, maxTotal - collected.length));
         emptyPages = messages.length === 0 ? emptyPages + 1 : 0;
-        if (next === 0 || emptyPages === maxEmptyPages) break;
+        if (next === 0 || emptyPages === MAX_EMPTY_PAGES) break;
         cursor = next;
       }
       return collected;

@@ -13,9 +13,9 @@ import type { TelegramObject } from '../port';
 import type { SendRequest } from '../requests';
 
 /** Snapshots held; those of watched files stay beyond it. */
-const keptSnapshots = 2_000;
+const KEPT_SNAPSHOTS = 2_000;
 /** Of 1 to 32: what the user looks at comes before what Telegram fetches by itself. */
-const downloadPriority = 2;
+const DOWNLOAD_PRIORITY = 2;
 /** The page shows a watched file as loading, so one that was refused or broke off is asked for again after these pauses. */
 const retryPausesMs = [1_000, 3_000, 10_000, 30_000, 120_000];
 
@@ -141,7 +141,7 @@ export class TelegramFileManager extends PageService {
       try {
         const file = await this.send('downloadFile', {
           file_id: fileId,
-          priority: downloadPriority,
+          priority: DOWNLOAD_PRIORITY,
           offset: 0,
           limit: 0,
           synchronous,
@@ -275,7 +275,7 @@ export class TelegramFileManager extends PageService {
   private forgetOldest(): void {
     let unseen = this.snapshots.size;
     for (const [fileId, snapshot] of this.snapshots) {
-      if (this.snapshots.size <= keptSnapshots || unseen-- === 0) return;
+      if (this.snapshots.size <= KEPT_SNAPSHOTS || unseen-- === 0) return;
       this.snapshots.delete(fileId);
       // a watched one stays, but out of the way of the next search
       if (this.watchesOf.has(fileId)) this.snapshots.set(fileId, snapshot);

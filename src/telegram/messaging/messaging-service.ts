@@ -17,7 +17,7 @@ import { accountChanged, PageService, requestsOfAccount } from '../page-service'
 import type { SendRequest } from '../requests';
 import { ChatDrafts, type DraftVersion } from './chat-drafts';
 
-const maxDestinations = 1_000;
+const MAX_DESTINATIONS = 1_000;
 
 const sendMethods = new Set(['sendMessage', 'sendMessageAlbum']);
 const editMethods = new Set(['editMessageText', 'editMessageCaption']);
@@ -180,7 +180,7 @@ function isForwardRequest({ fromChatId, messageIds, destinations }: MessagingFor
     messageIds.length > 0 &&
     messageIds.every(isId) &&
     Array.isArray(destinations) &&
-    destinations.length <= maxDestinations &&
+    destinations.length <= MAX_DESTINATIONS &&
     destinations.every((place) => isId(place?.chatId) && isId(place.messageThreadId ?? 0))
   );
 }

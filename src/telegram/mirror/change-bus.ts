@@ -3,7 +3,7 @@ import type { TdChangeSet } from '../../shared/events';
 import { logFailure } from '../../shared/log-record';
 
 /** From the first mark to the announcement, in milliseconds; later marks do not move it. */
-const announcementDelayMs = 100;
+const ANNOUNCEMENT_DELAY_MS = 100;
 
 type Id = string | number;
 type ListField = {
@@ -61,7 +61,7 @@ export function createTdChangeBus(
 ): TdChangeBus {
   let pending = nothingPending();
 
-  const timer = new CoalescingTimer(clock, announcementDelayMs, () => {
+  const timer = new CoalescingTimer(clock, ANNOUNCEMENT_DELAY_MS, () => {
     try {
       flushNow();
     } catch (error) {

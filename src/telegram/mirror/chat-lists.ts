@@ -17,7 +17,7 @@ export interface StoredChatList {
 }
 
 /** The `folder_id` of the main list and the archive. */
-const noFolder = -1;
+const NO_FOLDER = -1;
 
 /** Null for anything that is no chat list, or a folder's list without its folder. */
 export function parseChatList(list: unknown): ParsedChatList | null {
@@ -40,7 +40,7 @@ export function parseChatList(list: unknown): ParsedChatList | null {
 }
 
 export function storedFolderId(list: ParsedChatList): number {
-  return list.folderId ?? noFolder;
+  return list.folderId ?? NO_FOLDER;
 }
 
 export function chatListKeyOf(list: unknown): ChatListKey | null {
@@ -59,8 +59,8 @@ export function chatListObject(
 
 /** The stored list of a key; an unknown key names the main list, a folder without a number folder 0. */
 export function parseChatListKey(key: unknown): StoredChatList {
-  if (key === 'archive') return { listKind: 'archive', folderId: noFolder };
-  if (typeof key !== 'string' || !key.startsWith('folder:')) return { listKind: 'main', folderId: noFolder };
+  if (key === 'archive') return { listKind: 'archive', folderId: NO_FOLDER };
+  if (typeof key !== 'string' || !key.startsWith('folder:')) return { listKind: 'main', folderId: NO_FOLDER };
   const folderId = Number(key.slice('folder:'.length));
   return { listKind: 'folder', folderId: Number.isFinite(folderId) ? folderId : 0 };
 }

@@ -6,15 +6,15 @@ import { type ForumTopic, topicIdOfInfo } from './forum-topics-repository';
 import { idText, type Td } from './td';
 
 /** From the last activity of a topic to its fetch, in milliseconds. */
-const defaultDebounceMs = 400;
+const DEFAULT_DEBOUNCE_MS = 400;
 /** The longest delay of a busy topic's fetch, in milliseconds. */
-const longestDebounceMs = 2_000;
+const LONGEST_DEBOUNCE_MS = 2_000;
 
 /**
  * After a fetch, updates of the same topic mostly repeat what was fetched: for this time, in milliseconds,
  * they start no other.
  */
-const holdOffMs = 1_500;
+const HOLD_OFF_MS = 1_500;
 
 /** Telegram's error for a deleted topic; it sends no update about the deletion. */
 const deletedTopic = /^(TOPIC[ _])?(NOT FOUND|DELETED|ID_INVALID)$/i;
@@ -46,7 +46,7 @@ export function createForumTopicRefresher({
   upsertForumTopic,
   deleteForumTopic,
   markForumTopicsChanged,
-  debounceMs = defaultDebounceMs,
+  debounceMs = DEFAULT_DEBOUNCE_MS,
   clock = systemClock,
 }: ForumTopicRefresherOptions): ForumTopicRefresher {
   const pendingFetches = new Map<string, { cancel: () => void; latestAt: number }>();
@@ -90,7 +90,7 @@ export function createForumTopicRefresher({
     const now = clock.now();
     const pending = pendingFetches.get(key);
     pending?.cancel();
-    const latestAt = pending?.latestAt ?? now + longestDebounceMs;
+    const latestAt = pending?.latestAt ?? now + LONGEST_DEBOUNCE_MS;
     const fetchAt = Math.max(Math.min(now + debounceMs, latestAt), pausedUntil);
     const cancel = clock.after(fetchAt - now, () => {
       pendingFetches.delete(key);
@@ -131,7 +131,7 @@ export function createForumTopicRefresher({
       console.error('[forumTopicRefresher] getForumTopic failed', chatId, topicId, error);
       logFailure('telegram.topic_refresh_failed', error);
     } finally {
-      topicHeldUntil.set(key, clock.now() + holdOffMs);
+      topicHeldUntil.set(key, clock.now() + HOLD_OFF_MS);
       if (!stopped) release(key);
     }
   }
@@ -148,7 +148,7 @@ export function createForumTopicRefresher({
       chatHeldUntil.set(chatId, Number.POSITIVE_INFINITY);
       return (topics = []) => {
         for (const topic of topics) learnReadMarker(chatId, topic);
-        chatHeldUntil.set(chatId, clock.now() + holdOffMs);
+        chatHeldUntil.set(chatId, clock.now() + HOLD_OFF_MS);
         if (stopped) return;
         for (const [key, activity] of [...heldActivities]) if (activity.chatId === chatId) release(key);
       };

@@ -3,9 +3,9 @@ import { type ForumTopic, topicIdOfInfo } from './forum-topics-repository';
 import type { Td } from './td';
 
 /** A chat with more pages than this is left partly loaded. */
-const maxPages = 100;
+const MAX_PAGES = 100;
 
-const defaultPageSize = 100;
+const DEFAULT_PAGE_SIZE = 100;
 
 interface TopicsOffset {
   offset_date: number;
@@ -24,14 +24,14 @@ export interface LoadedForumTopics {
 export async function loadAllForumTopics(
   invoke: (request: Td.getForumTopics) => Promise<unknown>,
   chatId: number,
-  pageSize = defaultPageSize,
+  pageSize = DEFAULT_PAGE_SIZE,
 ): Promise<LoadedForumTopics> {
   const topics: ForumTopic[] = [];
   const seenTopicIds = new Set<string>();
   const seenOffsets = new Set<string>();
   let offset: TopicsOffset = { offset_date: 0, offset_message_id: 0, offset_forum_topic_id: 0 };
 
-  for (let pageCount = 0; pageCount < maxPages; pageCount++) {
+  for (let pageCount = 0; pageCount < MAX_PAGES; pageCount++) {
     const answer = await invoke({
       _: 'getForumTopics',
       chat_id: chatId,

@@ -21,13 +21,13 @@ import { idText, type Loose, type Td, typeName } from './td';
 import { createTdUsersRepository } from './users-repository';
 
 /** Updates that are kept at most while they cannot be applied; beyond them the oldest is lost. */
-const bufferLimit = 5_000;
+const BUFFER_LIMIT = 5_000;
 
 /** From the first waiting update to the flush, in milliseconds; later updates do not move it. */
-const flushDelayMs = 100;
+const FLUSH_DELAY_MS = 100;
 
 /** Updates of one piece: more at a stretch would block the program. */
-const updatesPerPiece = 250;
+const UPDATES_PER_PIECE = 250;
 
 export interface FlushResult {
   ok: boolean;
@@ -132,12 +132,12 @@ class Gateway implements ProjectionGateway {
       if (!this.isCurrent()) return;
       const kind = typeName(update);
       if (kind && this.tracedKinds.delete(kind)) console.log(`[tdlib-projection] startup seen ${kind}`);
-      if (this.buffer.length >= bufferLimit && (this.paused || this.headFailure)) {
+      if (this.buffer.length >= BUFFER_LIMIT && (this.paused || this.headFailure)) {
         this.overflowed = true;
         this.buffer.shift();
       }
       this.buffer.push(update);
-      if (!this.paused) this.schedule(flushDelayMs);
+      if (!this.paused) this.schedule(FLUSH_DELAY_MS);
       for (const activity of this.forumTopicActivities(update)) this.options.onForumTopicActivity?.(activity);
     } catch (error) {
       // The client's other listeners must get the update all the same.
@@ -164,7 +164,7 @@ class Gateway implements ProjectionGateway {
 
   flushPiece(): PieceResult {
     this.cancelPending(); // the timer's piece could follow without a turn in between
-    const result = this.paused ? this.result(false) : this.flush(updatesPerPiece);
+    const result = this.paused ? this.result(false) : this.flush(UPDATES_PER_PIECE);
     return { ...result, more: result.ok && this.buffer.length > 0 };
   }
 
@@ -192,7 +192,7 @@ class Gateway implements ProjectionGateway {
   resumeAndFlush(): FlushResult {
     this.paused = false;
     const result = this.flush();
-    if (this.buffer.length > 0) this.schedule(flushDelayMs);
+    if (this.buffer.length > 0) this.schedule(FLUSH_DELAY_MS);
     return result;
   }
 

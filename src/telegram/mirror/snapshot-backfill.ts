@@ -4,7 +4,7 @@ import type { ParsedChatList } from './chat-lists';
 import type { FlushResult } from './gateway';
 import { typeName } from './td';
 
-const defaultConcurrency = 8;
+const DEFAULT_CONCURRENCY = 8;
 
 export interface BackfillResult {
   ok: boolean;
@@ -44,7 +44,7 @@ export async function backfillSnapshotChats(options: BackfillOptions): Promise<B
   const missing = findMissingChatIds(listKey, snapshotChatIds);
   const chats: object[] = [];
   let resolveFailed = false;
-  await mapBounded(missing, options.concurrency ?? defaultConcurrency, async (chatId) => {
+  await mapBounded(missing, options.concurrency ?? DEFAULT_CONCURRENCY, async (chatId) => {
     if (!isCurrent()) return;
     try {
       const chat = await getChat(chatId);

@@ -31,9 +31,9 @@ import { NotificationWindows } from './notification-windows';
 import { isInQuietHours } from './quiet-hours';
 
 /** Messages that are remembered, so that one that arrives twice is shown once. */
-const seenMessages = 500;
+const SEEN_MESSAGES = 500;
 /** Notifications that stay on screen, or in the desktop's list, until the user closes them. */
-const heldNotifications = 100;
+const HELD_NOTIFICATIONS = 100;
 
 const appName = 'Zulvo';
 /** Telegram's sound id for "no sound". */
@@ -45,11 +45,11 @@ const systemSettingsAddresses: Partial<Record<NodeJS.Platform, string>> = {
 };
 
 /** Older messages were missed: they come in bulk once the computer or the connection is awake again. */
-const missedAfterMs = 60_000;
+const MISSED_AFTER_MS = 60_000;
 /** From a missed message to the summary; the rest and what was read elsewhere come meanwhile. */
-const summaryDelayMs = 2_000;
+const SUMMARY_DELAY_MS = 2_000;
 /** From the first message of a new chat to its notification; the chat's name and settings are stored meanwhile. */
-const newChatDelayMs = 300;
+const NEW_CHAT_DELAY_MS = 300;
 
 const chatState = `SELECT title, raw_json -> '$.notification_settings' AS settings,
   raw_json -> '$.last_read_inbox_message_id' AS lastReadId FROM td_chats WHERE chat_id = ?`;
@@ -89,7 +89,7 @@ export interface DesktopNotificationOptions {
 export class DesktopNotificationService {
   readonly windows: NotificationWindows;
   private readonly file: JsonSettingsFile<NotificationPreferences>;
-  private readonly seen = new LruMap<string, true>(seenMessages);
+  private readonly seen = new LruMap<string, true>(SEEN_MESSAGES);
   // Kept, since nothing else may refer to a notification on screen: collected as garbage, it would miss its
   // click.
   private readonly liveNotifications = new Set<ShellNotification>();
@@ -102,7 +102,7 @@ export class DesktopNotificationService {
 
   constructor(private readonly options: DesktopNotificationOptions) {
     this.clock = options.clock ?? wallClock;
-    this.summary = new CoalescingTimer(this.clock, summaryDelayMs, () => this.tellMissed());
+    this.summary = new CoalescingTimer(this.clock, SUMMARY_DELAY_MS, () => this.tellMissed());
     this.windows = new NotificationWindows(options.shell);
     this.file = new JsonSettingsFile(
       join(options.profileFolder, 'desktop-notifications.json'),
@@ -181,10 +181,10 @@ export class DesktopNotificationService {
 
     const isOld =
       message.date !== undefined &&
-      message.date * 1_000 < this.clock.now() - this.clockAheadMs - missedAfterMs;
+      message.date * 1_000 < this.clock.now() - this.clockAheadMs - MISSED_AFTER_MS;
     if (this.isConnected && !isOld) {
       if (this.chatOf(message).isStored) this.tell([message]);
-      else this.clock.after(newChatDelayMs, () => this.tellLater([message]));
+      else this.clock.after(NEW_CHAT_DELAY_MS, () => this.tellLater([message]));
     } else {
       this.missed.push(message);
       this.summary.schedule();
@@ -282,7 +282,7 @@ export class DesktopNotificationService {
   private retainUntilDismissed(notification: ShellNotification, target: OpenChatTarget): void {
     const release = () => this.liveNotifications.delete(notification);
     const [oldest] = this.liveNotifications;
-    if (oldest && this.liveNotifications.size >= heldNotifications) {
+    if (oldest && this.liveNotifications.size >= HELD_NOTIFICATIONS) {
       this.liveNotifications.delete(oldest);
       oldest.close(); // until then the browser and its page keep it, too
     }

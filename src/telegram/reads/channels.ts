@@ -18,7 +18,7 @@ import { createChatListQueries } from './chat-list-queries';
 import { createOrgChatPageRepository } from './workspace-chat-pages';
 
 /** The users that one request may ask for. */
-const maxUserIds = 600;
+const MAX_USER_IDS = 600;
 
 /** What reads ask of the runtime, and start in the background without waiting for it. */
 export interface ProjectionReadRuntime {
@@ -140,5 +140,5 @@ const textOf = (id: unknown) => idText(id) ?? '';
 export function normalizeUserIdList(userIds: unknown): string[] {
   if (!Array.isArray(userIds)) return [];
   const ids = userIds.map((id) => String(id).trim()).filter(Boolean);
-  return [...new Set(ids)].slice(0, maxUserIds);
+  return [...new Set(ids)].slice(0, MAX_USER_IDS);
 }

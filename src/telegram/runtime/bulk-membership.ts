@@ -20,14 +20,14 @@ import {
 import type { SendRequest } from '../requests';
 import { MembershipPacer, type PauseRange } from './membership-pacer';
 
-const greatestConcurrency = 3;
-const greatestRetryLimit = 5;
-const defaultRetryLimit = 2;
-const defaultDelayMs = 500;
-const defaultForwardLimit = 100;
+const GREATEST_CONCURRENCY = 3;
+const GREATEST_RETRY_LIMIT = 5;
+const DEFAULT_RETRY_LIMIT = 2;
+const DEFAULT_DELAY_MS = 500;
+const DEFAULT_FORWARD_LIMIT = 100;
 
 /** How long a change that is under way may still finish after the account's session has ended. */
-const lastAnswersMs = 5_000;
+const LAST_ANSWERS_MS = 5_000;
 
 export interface BulkMembershipOptions {
   accountLifecycle: AccountLifecycle;
@@ -60,7 +60,7 @@ export class BulkMembership {
     request: BulkMembershipRequest,
     onProgress?: OnProgress,
   ): Promise<BulkMembershipAnswer> {
-    const forwardLimit = Math.max(0, numberOr(request.forwardLimit, defaultForwardLimit));
+    const forwardLimit = Math.max(0, numberOr(request.forwardLimit, DEFAULT_FORWARD_LIMIT));
     return this.run('alreadyParticipant', request, onProgress, (pair, limits, session) =>
       this.addMemberWithRetry({ ...pair, forwardLimit }, limits, session),
     );
@@ -236,7 +236,7 @@ function watchSession(lifecycle: AccountLifecycle, clock: Clock): SessionWatch {
       lifecycle.assertActive();
     } catch (error) {
       ended.abort(error);
-      cancelTimer = clock.after(lastAnswersMs, () => givenUp.abort(error));
+      cancelTimer = clock.after(LAST_ANSWERS_MS, () => givenUp.abort(error));
     }
   };
   const unsubscribe = lifecycle.subscribe(check);
@@ -297,11 +297,15 @@ function toId(id: unknown): number {
 }
 
 function readLimits(request: BulkMembershipRequest) {
-  const minDelayMs = Math.max(0, numberOr(request.minDelayMs, numberOr(request.delayMs, defaultDelayMs)));
+  const minDelayMs = Math.max(0, numberOr(request.minDelayMs, numberOr(request.delayMs, DEFAULT_DELAY_MS)));
   const maxDelayMs = Math.max(minDelayMs, numberOr(request.maxDelayMs, minDelayMs));
   return {
-    concurrency: clamp(Math.floor(numberOr(request.batchSize, greatestConcurrency)), 1, greatestConcurrency),
-    retryLimit: clamp(Math.floor(numberOr(request.retryLimit, defaultRetryLimit)), 0, greatestRetryLimit),
+    concurrency: clamp(
+      Math.floor(numberOr(request.batchSize, GREATEST_CONCURRENCY)),
+      1,
+      GREATEST_CONCURRENCY,
+    ),
+    retryLimit: clamp(Math.floor(numberOr(request.retryLimit, DEFAULT_RETRY_LIMIT)), 0, GREATEST_RETRY_LIMIT),
     minDelayMs,
     maxDelayMs,
   };

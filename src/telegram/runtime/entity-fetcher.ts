@@ -22,8 +22,8 @@ import type { SendRequest } from '../requests';
 import type { TelegramConnection } from './connection';
 import type { TdListPrimer } from './list-primer';
 
-const defaultConcurrency = 8;
-const greatestConcurrency = 16;
+const DEFAULT_CONCURRENCY = 8;
+const GREATEST_CONCURRENCY = 16;
 
 const tracing = process.env.TDLIB_ACCESS_DEBUG === '1';
 
@@ -109,7 +109,7 @@ export class EntityFetcher {
   /** Returns the chats' summaries, after fetching the chats that have none to show. */
   async ensureChatSummaries({
     chatIds,
-    concurrency = defaultConcurrency,
+    concurrency = DEFAULT_CONCURRENCY,
   }: {
     chatIds: readonly Id[];
     concurrency?: number;
@@ -126,8 +126,8 @@ export class EntityFetcher {
       return !summary || (summary.accessState !== 'unavailable' && !(summary.chatType && summary.title));
     });
     const workerCount = Number.isFinite(concurrency)
-      ? clamp(Math.floor(concurrency), 1, greatestConcurrency)
-      : defaultConcurrency;
+      ? clamp(Math.floor(concurrency), 1, GREATEST_CONCURRENCY)
+      : DEFAULT_CONCURRENCY;
     await primer.runForegroundTask(() =>
       mapBounded(incomplete, workerCount, async (chatId) => {
         if (!isCurrent()) return;

@@ -23,18 +23,18 @@ import {
 import type { TelegramClient } from '../port';
 import { requestsTo } from '../requests';
 
-const chatsPerBatch = 200;
-const largestBatch = 500;
+const CHATS_PER_BATCH = 200;
+const LARGEST_BATCH = 500;
 /** Leaves Telegram time to send a batch's chats after its answer, in milliseconds. */
-const settlingMs = 10;
+const SETTLING_MS = 10;
 /** Between two batches of a list, and between two looks at what holds them back. */
-const workerPauseMs = 25;
-const firstBackoffMs = 500;
-const firstReconciliationRetryMs = 1_000;
-const longestBackoffMs = 30_000;
-const snapshotTimeoutMs = 15_000;
+const WORKER_PAUSE_MS = 25;
+const FIRST_BACKOFF_MS = 500;
+const FIRST_RECONCILIATION_RETRY_MS = 1_000;
+const LONGEST_BACKOFF_MS = 30_000;
+const SNAPSHOT_TIMEOUT_MS = 15_000;
 /** As many chats as Telegram can be asked for. */
-const wholeList = 2 ** 31 - 1;
+const WHOLE_LIST = 2 ** 31 - 1;
 
 /**
  * Makes the stored list equal to the complete snapshot of it, while the projection is paused; returns whether
@@ -194,13 +194,13 @@ export class TdListPrimer {
   }
 
   /** Loads the list's next chats; a caller joins the batch that is under way. */
-  async loadOneBatch(key: ChatListKey, limit = chatsPerBatch): Promise<BatchResult> {
+  async loadOneBatch(key: ChatListKey, limit = CHATS_PER_BATCH): Promise<BatchResult> {
     const state = this.stateFor(key);
     const { client } = this;
     if (!client || !this.authorized) return { ok: false, reachedEnd: false };
     if (state.reachedEnd) return { ok: true, reachedEnd: true };
     if (!state.batchTask) {
-      const size = clamp(limit || chatsPerBatch, 1, largestBatch);
+      const size = clamp(limit || CHATS_PER_BATCH, 1, LARGEST_BATCH);
       const load = { key, state, client, signal: this.generationEnd.signal };
       const batch = this.runBatch(load, size).finally(() => {
         state.batchTask = null;
@@ -244,7 +244,7 @@ export class TdListPrimer {
   ): Promise<Pick<FlushResult, 'ok'>> {
     // Offline, Telegram responds late or never: a sign-out must not wait for it.
     await failWhenAborted(signal, requestsTo(client)('loadChats', { chat_list: chatListObject(key), limit }));
-    await delay(this.clock, settlingMs, signal);
+    await delay(this.clock, SETTLING_MS, signal);
     signal.throwIfAborted();
     const { callbacks } = this;
     let flushed = callbacks.flushProjection?.();
@@ -297,10 +297,10 @@ export class TdListPrimer {
     const mayReconcile = () => !signal.aborted && (canReconcile?.() ?? true);
     if (!mayReconcile()) return false;
     const chatList = chatListObject(key);
-    const request = requestsTo(client)('getChats', { chat_list: chatList, limit: wholeList });
+    const request = requestsTo(client)('getChats', { chat_list: chatList, limit: WHOLE_LIST });
     const snapshot = await failAfter(
       this.clock,
-      snapshotTimeoutMs,
+      SNAPSHOT_TIMEOUT_MS,
       failWhenAborted(signal, request),
       () => new Error('getChats snapshot timed out'),
     );
@@ -334,7 +334,7 @@ export class TdListPrimer {
     if (state.reconciliationRetry || signal.aborted) return;
     if (this.listStates.get(key) !== state) return; // its folder is gone
     state.retryCount += 1;
-    const delayMs = backoffMs(state.retryCount, firstReconciliationRetryMs, longestBackoffMs);
+    const delayMs = backoffMs(state.retryCount, FIRST_RECONCILIATION_RETRY_MS, LONGEST_BACKOFF_MS);
     state.reconciliationRetry = this.clock.after(delayMs, async () => {
       state.reconciliationRetry = null;
       if (!signal.aborted && !state.reconciled) await this.reconcile(load);
@@ -355,12 +355,14 @@ export class TdListPrimer {
     const isWanted = () => !signal.aborted && this.listStates.get(key) === state;
     while (isWanted() && this.authorized && this.client && !state.reachedEnd) {
       if (this.foregroundTasks > 0 || this.snapshotEnd) {
-        await delay(this.clock, workerPauseMs, signal);
+        await delay(this.clock, WORKER_PAUSE_MS, signal);
         continue;
       }
       const { ok } = await this.loadOneBatch(key);
       if (!isWanted() || state.reachedEnd) return;
-      const pauseMs = ok ? workerPauseMs : backoffMs(state.retryCount, firstBackoffMs, longestBackoffMs);
+      const pauseMs = ok
+        ? WORKER_PAUSE_MS
+        : backoffMs(state.retryCount, FIRST_BACKOFF_MS, LONGEST_BACKOFF_MS);
       await delay(this.clock, pauseMs, signal);
     }
   }
@@ -411,7 +413,7 @@ export class TdListPrimer {
     if (this.incomingBatches.size === 0) return;
     const settled = failWhenAborted(signal, Promise.allSettled(this.incomingBatches));
     const expired = () => new Error('loadChats still runs');
-    await failAfter(this.clock, snapshotTimeoutMs, settled, expired).catch(() => {});
+    await failAfter(this.clock, SNAPSHOT_TIMEOUT_MS, settled, expired).catch(() => {});
   }
 }
 

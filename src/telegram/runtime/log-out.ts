@@ -3,7 +3,7 @@ import type { TelegramClient } from '../port';
 import { requestsTo } from '../requests';
 
 /** For each step, in milliseconds. */
-const defaultTimeoutMs = 8_000;
+const DEFAULT_TIMEOUT_MS = 8_000;
 
 export interface LogOutHooks {
   /** Telegram could not be told of the log-out; the local session is destroyed instead. */
@@ -16,7 +16,7 @@ export async function logOutOrDestroyClient(
   client: TelegramClient,
   { onLogoutFallback, onDestroyFailure }: LogOutHooks,
   clock: Clock,
-  timeoutMs = defaultTimeoutMs,
+  timeoutMs = DEFAULT_TIMEOUT_MS,
 ): Promise<'logged_out' | 'locally_destroyed'> {
   const send = requestsTo(client);
   const step = (work: Promise<unknown>, timeoutCode: string) =>

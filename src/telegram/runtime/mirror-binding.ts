@@ -20,10 +20,10 @@ import { EarlyUpdates } from './early-updates';
 import type { TdListPrimer } from './list-primer';
 import { createSnapshotReconciler } from './snapshot-reconciliation';
 
-const firstFlushRetryMs = 250;
-const bindingRetryMs = 5_000;
+const FIRST_FLUSH_RETRY_MS = 250;
+const BINDING_RETRY_MS = 5_000;
 /** Updates of Telegram's whole state that are applied at a stretch. */
-const updatesPerTurn = 250;
+const UPDATES_PER_TURN = 250;
 
 export interface MirrorBindingOptions {
   connection: TelegramConnection;
@@ -93,7 +93,7 @@ export class MirrorBinding {
       // Without a gateway the updates are still kept.
       logEvent('warn', 'tdlib.gateway.binding_failed', { errorName: errorName(error) });
       this.cancelRetry();
-      this.cancelRetry = this.options.clock.after(bindingRetryMs, () => this.bindIfReady());
+      this.cancelRetry = this.options.clock.after(BINDING_RETRY_MS, () => this.bindIfReady());
     }
   }
 
@@ -244,8 +244,8 @@ export class MirrorBinding {
     try {
       const { updates } = await requestsTo(client)('getCurrentState');
       let isWhole = true;
-      for (let begin = 0; begin < updates.length && isUsable(); begin += updatesPerTurn) {
-        const { ok } = gateway.projectUpdatesWhilePaused(updates.slice(begin, begin + updatesPerTurn));
+      for (let begin = 0; begin < updates.length && isUsable(); begin += UPDATES_PER_TURN) {
+        const { ok } = gateway.projectUpdatesWhilePaused(updates.slice(begin, begin + UPDATES_PER_TURN));
         isWhole &&= ok;
         await delay(this.options.clock, 0);
       }
@@ -266,7 +266,7 @@ export class MirrorBinding {
       this.updatePrimerAuthorization();
       return;
     }
-    this.cancelRetry = this.options.clock.after(more ? 0 : firstFlushRetryMs, () =>
+    this.cancelRetry = this.options.clock.after(more ? 0 : FIRST_FLUSH_RETRY_MS, () =>
       this.flushFirst(gateway, isUsable),
     );
   }

@@ -3,10 +3,10 @@ import type { PeopleReadiness } from '../../shared/people-directory';
 import type { Td } from '../mirror';
 import type { SendRequest } from '../requests';
 
-const requestsAtOnce = 8;
-const refreshAfterMs = 300_000;
-const firstBackoffMs = 2_000;
-const longestBackoffMs = 60_000;
+const REQUESTS_AT_ONCE = 8;
+const REFRESH_AFTER_MS = 300_000;
+const FIRST_BACKOFF_MS = 2_000;
+const LONGEST_BACKOFF_MS = 60_000;
 
 export interface PeopleCatalogInputs {
   /** Raised whenever the projection is replaced. */
@@ -98,7 +98,7 @@ export function createPeopleCatalogLoader(inputs: PeopleCatalogInputs): (force?:
     let isWhole = true;
     await mapBounded(
       [...new Set([...contactIds, ...inputs.missingPrivateUserIds()])],
-      requestsAtOnce,
+      REQUESTS_AT_ONCE,
       async (userId) => {
         if (!isCurrent()) return;
         const user = await inputs.send('getUser', { user_id: Number(userId) }).catch(() => null);
@@ -128,6 +128,6 @@ function isLoadDue(state: CatalogState, now: number, catalogReady: boolean): boo
   if (state.finishedAt === null) return true;
   const age = now - state.finishedAt;
   if (state.readiness === 'partial')
-    return age >= backoffMs(state.failures, firstBackoffMs, longestBackoffMs);
-  return state.readiness === 'ready' && ((catalogReady && !state.catalogWasReady) || age > refreshAfterMs);
+    return age >= backoffMs(state.failures, FIRST_BACKOFF_MS, LONGEST_BACKOFF_MS);
+  return state.readiness === 'ready' && ((catalogReady && !state.catalogWasReady) || age > REFRESH_AFTER_MS);
 }

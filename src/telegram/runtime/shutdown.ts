@@ -5,7 +5,7 @@ import type { TelegramClient } from '../port';
 import type { TelegramConnection } from './connection';
 import type { MirrorBinding } from './mirror-binding';
 
-const defaultTimeoutMs = 12_000;
+const DEFAULT_TIMEOUT_MS = 12_000;
 
 export interface RuntimeShutdownOptions {
   connection: TelegramConnection;
@@ -27,7 +27,7 @@ export class RuntimeShutdown {
 
   constructor(private readonly options: RuntimeShutdownOptions) {}
 
-  run(timeoutMs = defaultTimeoutMs): Promise<void> {
+  run(timeoutMs = DEFAULT_TIMEOUT_MS): Promise<void> {
     this.attempt ??= this.close(timeoutMs).catch((error) => {
       this.attempt = null;
       throw error;

@@ -2,10 +2,10 @@ import { type Db, prepared } from '../../services/sqlite';
 import { type Clock, delay } from '../../shared/concurrency';
 import { sliceInto } from '../../shared/slices';
 
-const chatsPerStep = 32;
-const chatsAtOnce = 4;
+const CHATS_PER_STEP = 32;
+const CHATS_AT_ONCE = 4;
 /** From the end of one run to the next. */
-const holdOffMs = 5_000;
+const HOLD_OFF_MS = 5_000;
 
 export interface WorkspaceHydratorInputs {
   getDb: () => Db;
@@ -76,9 +76,12 @@ export function createWorkspaceHydrator(
     hydration.rerun = false;
     hydration.isRunning = true;
     try {
-      for (const chatIds of sliceInto(readIncompleteChatIds(getDb(), hydration.workspaceId), chatsPerStep)) {
+      for (const chatIds of sliceInto(
+        readIncompleteChatIds(getDb(), hydration.workspaceId),
+        CHATS_PER_STEP,
+      )) {
         if (!isCurrent()) break;
-        await inputs.ensure({ chatIds, concurrency: chatsAtOnce });
+        await inputs.ensure({ chatIds, concurrency: CHATS_AT_ONCE });
         await delay(clock, 0); // the user's own requests come first
       }
       await inputs.fetchPeople(hydration.workspaceId);
@@ -86,7 +89,7 @@ export function createWorkspaceHydrator(
       inputs.reportError(error);
     }
     hydration.isRunning = false;
-    hydration.retryAt = clock.now() + holdOffMs;
+    hydration.retryAt = clock.now() + HOLD_OFF_MS;
     if (isCurrent() && hydration.rerun) hydrate(hydration.workspaceId);
   }
 

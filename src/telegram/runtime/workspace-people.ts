@@ -7,14 +7,14 @@ import type { Td } from '../mirror';
 import type { SendRequest } from '../requests';
 import { readIncompleteChatIds } from './workspace-hydrator';
 
-const peoplePerStep = 32;
-const peopleAtOnce = 4;
+const PEOPLE_PER_STEP = 32;
+const PEOPLE_AT_ONCE = 4;
 /** As many as Telegram gives at once. */
-const membersPerPage = 200;
+const MEMBERS_PER_PAGE = 200;
 /** Pages read at most, plus one for each unknown person: some are in no chat at all. */
-const basePageLimit = 300;
+const BASE_PAGE_LIMIT = 300;
 /** Between two pages of members, since whatever the user or a job does comes first. */
-const memberPagePauseMs = 1_000;
+const MEMBER_PAGE_PAUSE_MS = 1_000;
 
 export interface WorkspacePeopleInputs {
   getDb: () => Db;
@@ -83,8 +83,8 @@ export function createWorkspacePeople(inputs: WorkspacePeopleInputs): WorkspaceP
     const isCurrent = () => begun.generation === getGeneration() && canHydrate();
     const wanted = readUnknownMemberIds(getDb(), workspaceId).filter((userId) => !askedPeople.has(userId));
     const unseenBefore = begun.unseenCount;
-    for (const userIds of sliceInto(wanted, peoplePerStep)) {
-      await mapBounded(userIds, peopleAtOnce, async (userId) => {
+    for (const userIds of sliceInto(wanted, PEOPLE_PER_STEP)) {
+      await mapBounded(userIds, PEOPLE_AT_ONCE, async (userId) => {
         if (!isCurrent() || askedPeople.has(userId)) return;
         askedPeople.add(userId);
         const user = await send('getUser', { user_id: Number(userId) }).catch(() => null);
@@ -98,7 +98,7 @@ export function createWorkspacePeople(inputs: WorkspacePeopleInputs): WorkspaceP
     if (!isCurrent()) return;
     const search = async () => {
       const hasRead = await readChatMembers(workspaceId, begun);
-      if (hasRead) await delay(clock, memberPagePauseMs); // until the people of the last page are in the mirror
+      if (hasRead) await delay(clock, MEMBER_PAGE_PAUSE_MS); // until the people of the last page are in the mirror
       if (hasRead || wanted.length > 0) inputs.onSearchEnded(workspaceId);
     };
     readings.run(workspaceId, search).catch((error) => logFailure('td.workspace.members_unread', error));
@@ -114,14 +114,14 @@ export function createWorkspacePeople(inputs: WorkspacePeopleInputs): WorkspaceP
     const isWanted = () =>
       begun.generation === getGeneration() &&
       canHydrate() &&
-      begun.pageCount < basePageLimit + begun.unseenCount &&
+      begun.pageCount < BASE_PAGE_LIMIT + begun.unseenCount &&
       readUnknownMemberIds(getDb(), workspaceId).length > 0;
     if (!isWanted()) return hasRead;
     for (const chat of readGroups(getDb(), workspaceId)) {
       const reached = memberOffsets.get(chat.id);
       let offset = reached === undefined ? 0 : reached;
       while (offset !== null) {
-        await delay(clock, memberPagePauseMs);
+        await delay(clock, MEMBER_PAGE_PAUSE_MS);
         if (!isWanted()) return hasRead;
         hasRead = true;
         begun.pageCount += 1;
@@ -146,7 +146,7 @@ export function createWorkspacePeople(inputs: WorkspacePeopleInputs): WorkspaceP
         supergroup_id: Number(supergroupId),
         filter: { _: 'supergroupMembersFilterRecent' },
         offset,
-        limit: membersPerPage,
+        limit: MEMBERS_PER_PAGE,
       });
       const next = offset + members.length;
       return members.length > 0 && next < total_count ? next : null;

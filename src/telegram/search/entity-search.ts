@@ -20,7 +20,7 @@ import { chatSearchScore, matchReason, mayBeUsername, typedUsername, userSearchS
 
 const searchLimits = [30, 60] as const;
 /** The most results, in multiples of the limit: a search asks several sources for that many each. */
-const answerFactor = 3;
+const ANSWER_FACTOR = 3;
 
 /**
  * Finds chats and people by a typed text. A workspace or a narrowed list is searched in the mirror alone; otherwise
@@ -100,7 +100,7 @@ class GlobalSearch {
       await this.addNamedChat(typedUsername(query));
       if (admits(this.request.kind, 'private')) await this.addStrangers();
     }
-    return [...this.chats.values(), ...this.users.values()].sort(byRank).slice(0, answerFactor * limit);
+    return [...this.chats.values(), ...this.users.values()].sort(byRank).slice(0, ANSWER_FACTOR * limit);
   }
 
   private async addNamedChat(username: string): Promise<void> {

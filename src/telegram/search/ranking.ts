@@ -27,10 +27,10 @@ const searchMatchScore: Record<EntityMatchReason, number> = {
   title: 0,
 };
 
-const shownListScore = 40;
-const knownPrivateChatScore = 25;
+const SHOWN_LIST_SCORE = 40;
+const KNOWN_PRIVATE_CHAT_SCORE = 25;
 /** A message that is this much newer counts one point more. */
-const secondsPerPoint = 100_000;
+const SECONDS_PER_POINT = 100_000;
 
 /** The typed text as a username: without its leading at signs. */
 export const typedUsername = (query: string) => query.replace(/^@+/, '');
@@ -60,8 +60,8 @@ export function chatSearchScore(
   return (
     searchSourceScore[source] +
     searchMatchScore[matchReason] +
-    (isInShownList ? shownListScore : 0) +
-    Math.floor((chat.lastMessageDate ?? 0) / secondsPerPoint)
+    (isInShownList ? SHOWN_LIST_SCORE : 0) +
+    Math.floor((chat.lastMessageDate ?? 0) / SECONDS_PER_POINT)
   );
 }
 
@@ -71,6 +71,8 @@ export function userSearchScore({
   existingChatId,
 }: Omit<UserSearchItem, 'rank'>): number {
   return (
-    searchSourceScore[source] + searchMatchScore[matchReason] + (existingChatId ? knownPrivateChatScore : 0)
+    searchSourceScore[source] +
+    searchMatchScore[matchReason] +
+    (existingChatId ? KNOWN_PRIVATE_CHAT_SCORE : 0)
   );
 }

@@ -10,7 +10,7 @@ import type { TelegramObject } from '../port';
 import type { SendRequest } from '../requests';
 import { ShownChats, type ShownChatsOptions } from './shown-chats';
 
-const maxMessageIds = 1_000;
+const MAX_MESSAGE_IDS = 1_000;
 const topicHistory = 'messageSourceForumTopicHistory';
 
 export interface ChatViewTrackerOptions {
@@ -85,7 +85,7 @@ function readMessageInterest(request: unknown): MessageInterest {
     Number.isSafeInteger(chatId) &&
     Array.isArray(messageIds) &&
     messageIds.length >= 1 &&
-    messageIds.length <= maxMessageIds &&
+    messageIds.length <= MAX_MESSAGE_IDS &&
     messageIds.every(isPositiveId) &&
     (source === null || (isTopicHistory && forumTopicId !== undefined)) &&
     (forumTopicId === undefined || isPositiveId(forumTopicId));

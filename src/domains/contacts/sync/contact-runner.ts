@@ -12,7 +12,7 @@ import {
 } from './projection-runner';
 
 const contactSnapshotPageSize = 200;
-const contactSyncPageSize = 500;
+const CONTACT_SYNC_PAGE_SIZE = 500;
 
 const otherPolicy = /CONTACT_POLICY_REVISION_(CHANGED|MIXED)/i;
 
@@ -65,7 +65,7 @@ export class ContactProjectionRunner extends ProjectionRunner<ContactProjectionB
   }
 
   protected fetchChanges({ organizationId }: Pass, cursor: string | null): Promise<Page> {
-    return this.services.api.require('sync', { organizationId, cursor, limit: contactSyncPageSize });
+    return this.services.api.require('sync', { organizationId, cursor, limit: CONTACT_SYNC_PAGE_SIZE });
   }
 
   protected applyChanges({ viewerId, organizationId }: Pass, page: Page, cursor: string | null): void {

@@ -2,7 +2,7 @@ import { IconFrame, type IconProps } from './createIcon';
 
 // The marks beside a message's time, drawn in a view box of 15 by 11; `size` is their width.
 const field = [15, 11] as const;
-const defaultSize = 15;
+const DEFAULT_SIZE = 15;
 
 const rightTick = 'M4.75 5.85l2.75 2.75 6.4-6.5';
 // Leaves a gap where the other tick crosses it.
@@ -13,7 +13,7 @@ export function MessageBubbleDeliveredIcons({ read = false, ...props }: IconProp
   return (
     <IconFrame
       box={field}
-      size={defaultSize}
+      size={DEFAULT_SIZE}
       strokeWidth={1}
       strokeLinecap="square"
       strokeLinejoin="miter"
@@ -29,7 +29,7 @@ MessageBubbleDeliveredIcons.displayName = 'MessageBubbleDeliveredIcons';
 /** A clock whose hands a style sheet can turn around (7.5, 5.5) by their `data-clock-hand`. */
 export function MessageClockIcon(props: IconProps) {
   return (
-    <IconFrame box={field} size={defaultSize} strokeWidth={1} {...props}>
+    <IconFrame box={field} size={DEFAULT_SIZE} strokeWidth={1} {...props}>
       <circle cx={7.5} cy={5.5} r={4.75} />
       <path data-clock-hand="minute" d="M7.5 5.5V2.75" />
       <path data-clock-hand="hour" d="M7.5 5.5h1.9" />
@@ -40,7 +40,7 @@ MessageClockIcon.displayName = 'MessageClockIcon';
 
 export function MessageFailedIcon({ color = 'var(--color-error)', ...props }: IconProps) {
   return (
-    <IconFrame box={field} size={defaultSize} color={color} {...props}>
+    <IconFrame box={field} size={DEFAULT_SIZE} color={color} {...props}>
       <circle cx={7.5} cy={5.5} r={5.25} fill="currentColor" stroke="none" />
       <path d="M7.5 2.75V6M7.5 8.1v.01" stroke="#ffffff" strokeWidth={1.25} />
     </IconFrame>

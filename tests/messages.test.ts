@@ -173,6 +173,16 @@ it('shows what was written while Telegram had lost sight of the chat', async () 
 
 it("opens a message's menu by keyboard", async () => {
   const { row } = await receive('Answer me');
+  // The list follows new messages only once the pointer has rested.
+  await expect
+    .poll(() =>
+      row.evaluate(
+        (element) =>
+          element.getBoundingClientRect().bottom <=
+          element.closest('[role="log"]')!.getBoundingClientRect().bottom + 1,
+      ),
+    )
+    .toBe(true);
   await list().focus();
   await app.page.keyboard.press('ArrowUp');
   await expect.poll(() => row.evaluate((element) => element === document.activeElement)).toBe(true);

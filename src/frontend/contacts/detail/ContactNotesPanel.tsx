@@ -96,7 +96,13 @@ export function ContactNotesPanel(props: NotesProps) {
           <Button
             size="sm"
             title={lock.title}
-            disabled={busy || lock.disabled || !isValidNote(composed) || count >= MAX_NOTES_PER_VISIBILITY}
+            disabled={
+              busy ||
+              notes.isPosting ||
+              lock.disabled ||
+              !isValidNote(composed) ||
+              count >= MAX_NOTES_PER_VISIBILITY
+            }
             onClick={() => {
               newNote.current?.focus(); // the button is disabled until another note is written
               void notes.addNote();

@@ -1,7 +1,7 @@
 import { type NoteDraft, type NoteDrafts, useNoteDraftsStore } from '../../foundation/stores';
 
 export const EMPTY_NOTE: NoteDraft = { body: '', visibility: 'shared' };
-const NO_DRAFTS: NoteDrafts = { composed: EMPTY_NOTE, edited: null };
+const NO_DRAFTS: NoteDrafts = { composed: EMPTY_NOTE, edited: null, posting: null };
 
 /** The drafts outlive the drawer and the program, until their note is posted or given up. */
 export function useNoteDrafts(contactId: string): NoteDrafts {
@@ -11,15 +11,16 @@ export function useNoteDrafts(contactId: string): NoteDrafts {
 export function changeNoteDrafts(contactId: string, change: (held: NoteDrafts) => Partial<NoteDrafts>): void {
   useNoteDraftsStore.setState(({ drafts: { [contactId]: held = NO_DRAFTS, ...others } }) => {
     const next = { ...held, ...change(held) };
-    const isEmpty = next.composed.body === '' && next.composed.visibility === 'shared' && !next.edited;
+    const { composed, edited, posting } = next;
+    const isEmpty = composed.body === '' && composed.visibility === 'shared' && !edited && !posting;
     return { drafts: isEmpty ? others : { ...others, [contactId]: next } };
   });
 }
 
 /** The words that exist only in the drafts. */
-export function unsentWords({ composed, edited }: NoteDrafts): string {
+export function unsentWords({ composed, edited, posting }: NoteDrafts): string {
   const rewritten = edited && edited.body.trim() !== edited.seen.trim() ? edited.body : '';
-  return joinNotes(composed.body, rewritten);
+  return joinTexts(posting?.body ?? '', composed.body, rewritten);
 }
 
 export function unsentWordsAbout(contactId: string): string {
@@ -33,24 +34,35 @@ export function dropUntouchedEdit(contactId: string): void {
 
 export const dropNoteDrafts = (contactId: string) => changeNoteDrafts(contactId, () => NO_DRAFTS);
 
-/** A posted note leaves the composer; what was typed behind it meanwhile stays. */
-export function withoutPosted(composed: NoteDraft, posted: NoteDraft): NoteDraft {
-  if (!composed.body.startsWith(posted.body)) return composed;
-  const body = composed.body.slice(posted.body.length).trimStart();
-  return body === '' ? EMPTY_NOTE : { ...composed, body };
+/** Notes whose answer is still awaited. A note stored by an earlier run of the program is not among them. */
+const awaited = new WeakSet<NoteDraft>();
+
+/** Takes the note out of the composer, which is free for the next one at once. */
+export function beginPosting(contactId: string, note: NoteDraft): void {
+  awaited.add(note);
+  changeNoteDrafts(contactId, () => ({ composed: EMPTY_NOTE, posting: note }));
 }
 
-/** The note being edited is gone, so its text becomes part of the new one. Private words stay private. */
-export function asNewNote({ composed, edited }: NoteDrafts): NoteDrafts {
-  if (!edited) return { composed, edited };
-  const isPrivate = [composed, edited].some(({ visibility }) => visibility === 'only_me');
-  return {
-    composed: {
-      body: joinNotes(composed.body, edited.body),
-      visibility: isPrivate ? 'only_me' : 'shared',
-    },
-    edited: null,
-  };
+/** A note that was not posted returns to the composer, before what was written since. */
+export function endPosting(contactId: string, note: NoteDraft, wasPosted: boolean): void {
+  changeNoteDrafts(contactId, ({ composed, posting }) => {
+    if (posting !== note) return {};
+    return { posting: null, composed: wasPosted ? composed : joinNotes(note, composed) };
+  });
 }
 
-const joinNotes = (...texts: string[]) => texts.filter((text) => text.trim()).join('\n');
+/** The note whose answer was lost when the program ended, so that nobody knows yet whether it was posted. */
+export const cutOffNote = ({ posting }: NoteDrafts) => (posting && !awaited.has(posting) ? posting : null);
+
+/** The note being edited is gone, so its text becomes part of the new one. */
+export function asNewNote({ composed, edited }: NoteDrafts): Partial<NoteDrafts> {
+  return edited ? { composed: joinNotes(composed, edited), edited: null } : {};
+}
+
+/** Private words stay private. */
+function joinNotes(first: NoteDraft, second: NoteDraft): NoteDraft {
+  const isPrivate = [first, second].some(({ visibility }) => visibility === 'only_me');
+  return { body: joinTexts(first.body, second.body), visibility: isPrivate ? 'only_me' : 'shared' };
+}
+
+const joinTexts = (...texts: string[]) => texts.filter((text) => text.trim()).join('\n');

@@ -170,19 +170,59 @@ it('loses no words when another note is saved, when theirs is deleted, or when t
   expect(reopened.result.current.notes.composed.body).toBe('Second');
 });
 
-it('takes a posted note out of what was typed on meanwhile, and leaves another contact open', async () => {
+it('frees the composer for the next note at once, and returns a refused one before it', async () => {
   const { result, props, unmount } = await open();
-  const posted = deferred<object>();
-  bridge.answer('contacts:addNote', () => posted.promise);
-  const type = (body: string) => act(() => result.current.notes.setComposed({ body, visibility: 'shared' }));
-  type('Has her own lights.');
-  act(() => void result.current.notes.addNote());
-  type('Has her own lights. Wants 200 a day.');
+  const type = (body: string, visibility: 'shared' | 'only_me' = 'shared') =>
+    act(() => result.current.notes.setComposed({ body, visibility }));
+  const post = () => {
+    const answer = deferred<object>();
+    bridge.answer('contacts:addNote', () => answer.promise);
+    act(() => void result.current.notes.addNote());
+    return answer;
+  };
+  type('Has her own lights.', 'only_me');
+  const refused = post();
+  expect(result.current.notes.composed).toEqual({ body: '', visibility: 'shared' });
+  type('Wants 200 a day.');
+  await act(() => result.current.notes.addNote());
+  expect(bridge.calls('contacts:addNote')).toHaveLength(1);
+  await act(async () => refused.reject(new Error('Refused')));
+  const both = { body: 'Has her own lights.\nWants 200 a day.', visibility: 'only_me' };
+  expect([result.current.notes.composed, result.current.operations.message]).toEqual([both, 'Refused']);
+
+  const posted = post();
+  type('Call in May');
   unmount();
   await act(async () => posted.resolve({ events: [], notes: { items: [] }, contact: sampleContact() }));
   expect(props.onChanged).not.toHaveBeenCalled();
   const reopened = await open();
-  expect(reopened.result.current.notes.composed.body).toBe('Wants 200 a day.');
+  expect(reopened.result.current.notes.composed.body).toBe('Call in May');
+  expect(reopened.result.current.notes.isPosting).toBe(false);
+});
+
+it.each([
+  { wasPosted: true, composed: 'Next' },
+  { wasPosted: false, composed: 'Cut off\nNext' },
+])('finds out after a restart whether a note was posted ($wasPosted)', async ({ wasPosted, composed }) => {
+  const note = { body: 'Cut off', visibility: 'shared' } as const;
+  const stored = { composed: { body: 'Next', visibility: 'shared' }, edited: null, posting: note } as const;
+  useNoteDraftsStore.setState({ drafts: { c1: stored } });
+  bridge.fail('contacts:refreshNotes', 'Offline');
+  const { result } = await open();
+  await waitFor(() => expect(bridge.calls('contacts:refreshNotes')).toHaveLength(1));
+  await act(() => result.current.notes.addNote());
+  expect([result.current.notes.hasUnsent, result.current.notes.isPosting]).toEqual([true, true]);
+
+  const others = { ...note, id: 'a', authorTelegramUserId: '2' };
+  const own = { ...note, id: 'b', authorTelegramUserId: '1' };
+  bridge.answer('contacts:refreshNotes', { payload: { items: wasPosted ? [others, own] : [others] } });
+  const { subscriptionId } = bridge.calls('contacts:watchDetail').at(-1)!;
+  act(() =>
+    bridge.emit('contacts:detailChanged', { subscriptionId, snapshot: { ...SNAPSHOT, revision: 6 } }),
+  );
+  await waitFor(() => expect(result.current.notes.isPosting).toBe(false));
+  expect(result.current.notes.composed.body).toBe(composed);
+  expect(bridge.calls('contacts:addNote')).toEqual([]);
 });
 
 it('saves a note over that of a colleague only once it was shown', async () => {

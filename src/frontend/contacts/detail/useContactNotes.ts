@@ -1,21 +1,24 @@
 import { useContext, useEffect, useState } from 'react';
 import type {
+  ContactNote,
   ContactNotesPayload,
   ContactNoteVisibility,
   ContactRecord,
 } from '../../../shared/contact-records';
 import type { ContactDetailSnapshot, ContactNoteResult } from '../../../shared/contact-requests';
 import { useLatest } from '../../foundation/kit';
-import type { NoteDraft, NoteDrafts } from '../../foundation/stores';
+import { type NoteDraft, type NoteDrafts, useUserStore } from '../../foundation/stores';
 import { ToastContext } from '../../foundation/ui';
 import { countCodePoints, describeContactError, scopeOf } from '../model';
 import {
   asNewNote,
+  beginPosting,
   changeNoteDrafts,
+  cutOffNote,
   dropUntouchedEdit,
+  endPosting,
   unsentWords,
   useNoteDrafts,
-  withoutPosted,
 } from './noteDrafts';
 import type { Operations } from './useOperations';
 
@@ -28,6 +31,13 @@ export function isValidNote({ body }: NoteDraft): boolean {
   const length = countCodePoints(body.trim());
   return length > 0 && length <= MAX_NOTE_CODE_POINTS;
 }
+
+const isOwnNote =
+  ({ body, visibility }: NoteDraft) =>
+  (note: ContactNote) =>
+    note.authorTelegramUserId === String(useUserStore.getState().user_id) &&
+    note.body === body.trim() &&
+    note.visibility === visibility;
 
 export type ContactNotes = ReturnType<typeof useContactNotes>;
 
@@ -70,6 +80,15 @@ export function useContactNotes(
       (state) => state.payload,
       () => null,
     );
+
+  const cutOff = cutOffNote(drafts);
+  const latestReadNotes = useLatest(readNotes);
+  useEffect(() => {
+    if (!cutOff || !snapshot) return; // each snapshot is another chance to reach the backend
+    void latestReadNotes.current().then((notes) => {
+      if (notes) endPosting(contact.id, cutOff, notes.items.some(isOwnNote(cutOff)));
+    });
+  }, [cutOff, snapshot, contact.id, latestReadNotes]);
 
   const send = (request: () => Promise<ContactNoteResult>, onDone: () => void) =>
     operations.perform(async (isOpen) => {
@@ -122,12 +141,20 @@ export function useContactNotes(
     /** What others have made of the edited note since the editing began. */
     rewrittenText: edited && original && original.body !== edited.seen ? original.body : null,
     setEdited: (next: NoteDrafts['edited']) => changeDrafts(() => ({ edited: next })),
+    /** The next note can be written already, but not posted. */
+    isPosting: !!drafts.posting,
     async addNote() {
-      if (isValidNote(composed))
-        await send(
-          () => contacts.addNote(inputOf(composed)),
-          () => changeDrafts((held) => ({ composed: withoutPosted(held.composed, composed) })),
-        );
+      if (drafts.posting || !isValidNote(composed)) return;
+      beginPosting(contact.id, composed);
+      const end = (wasPosted: boolean) => endPosting(contact.id, composed, wasPosted);
+      await send(
+        () =>
+          contacts.addNote(inputOf(composed)).catch((error) => {
+            end(false);
+            throw error;
+          }),
+        () => end(true),
+      );
     },
     async saveEditedNote() {
       if (edited && isValidNote(edited))

@@ -152,6 +152,8 @@ export interface NoteDrafts {
   composed: NoteDraft;
   /** `seen` is the note's text as it was when the editing began. */
   edited: (NoteDraft & { noteId: string; seen: string }) | null;
+  /** Posted, but not yet confirmed by the backend. */
+  posting?: NoteDraft | null;
 }
 
 /** By contact id. */

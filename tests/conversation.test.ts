@@ -187,7 +187,7 @@ it('is heard, answered and tidied up by keys alone', async () => {
   await move('Enter');
   await moveUntil('Tab', ({ focus }) => focus === 'Delete');
   await keyboard.press('Enter');
-  await hears(({ said }) => said.includes('2 messages deleted'));
+  await hears(({ roles, said }) => said.includes('2 messages deleted') && roles[0] === 'textbox');
 });
 
 it('sends a poll and a sticker', async () => {

@@ -1,7 +1,7 @@
 /** The footer of a conversation with its composer, and access to its draft. */
 export { usePasteAndDrop } from './attachments';
 export { appendToDraft, forwardDraft, useConversationDraft } from './drafts';
-export { useMessageField, useWritingFocus } from './editor';
+export { focusMessageFieldSoon, useMessageField, useWritingFocus } from './editor';
 export type { ReplyKeyboard } from './footer/bars';
 export { ChatFooter, type ChatFooterProps, type FooterBots } from './footer/ChatFooter';
 export { type SendTarget, sendBesideDraft, textContent } from './sending/sendRequests';

@@ -8,6 +8,7 @@ import { MessageContextMenuManager } from '../../messages/actions';
 import { ReaderPlace, useHeldView } from '../../messages/list';
 import { MessageRow } from '../../messages/row';
 import { MessageTime } from '../../telegram/media';
+import { focusMessageFieldSoon } from '../composer';
 import { CommentField } from './CommentField';
 import { discussedPost, threadMessagePreview } from './comments';
 import styles from './DiscussionView.module.css';
@@ -53,7 +54,7 @@ function Comments({ thread, chat, comments, onNearStart }: Discussion & { onNear
 
   return (
     // Without handlers, since comments cannot be replied to or edited here.
-    <MessageContextMenuManager>
+    <MessageContextMenuManager onSelectionDeleted={focusMessageFieldSoon}>
       <div ref={scroll.scrollerRef} className={styles.comments} onScroll={scroll.onScroll}>
         <div ref={scroll.contentRef}>
           {rootPost && <RootPost message={rootPost} />}

@@ -8,7 +8,13 @@ import type { ChatMessagesState } from '../../messages/history';
 import { PinnedMessages } from '../../messages/pinned';
 import { isChatMuted } from '../../telegram/data';
 import { BotPromptDialogs, useReplyMarkupController } from '../bots';
-import { ChatFooter, useConversationDraft, usePasteAndDrop, useWritingFocus } from '../composer';
+import {
+  ChatFooter,
+  focusMessageFieldSoon,
+  useConversationDraft,
+  usePasteAndDrop,
+  useWritingFocus,
+} from '../composer';
 import { type ChannelPost, DiscussionView } from '../discussion';
 import { ChatHeaderAndInfoPopups } from '../header';
 import { PinBar } from '../pins';
@@ -129,6 +135,7 @@ export function ChatAreaUI(props: ChatAreaUIProps) {
                   isForumAllView={forum.isForum && selectedThreadId === null}
                   isBotChat={isBotChat}
                   onViewInTopic={onViewInTopic}
+                  onSelectionDeleted={focusMessageFieldSoon}
                   selectionResetKey={resetKey}
                 >
                   <MessageArea

@@ -23,6 +23,8 @@ interface MessageContextMenuManagerProps {
   isForumAllView?: boolean;
   isBotChat?: boolean;
   onViewInTopic?: (message: Td.message) => void;
+  /** Called when the user has deleted the selected messages, and with them the toolbar that had the focus. */
+  onSelectionDeleted?: () => void;
   /** A change ends the selection and closes open dialogs. */
   selectionResetKey?: unknown;
   children: ReactNode;
@@ -49,9 +51,9 @@ const directActions = {
  */
 export function MessageContextMenuManager(props: MessageContextMenuManagerProps) {
   const { isForumAllView = false, isBotChat = false, selectionResetKey, children } = props;
-  const [controller] = useState(() => new ActionsController());
   const { copyTextFormatting } = useGeneralPrefs();
   const latest = useLatest({ ...props, copyTextFormatting });
+  const [controller] = useState(() => new ActionsController(() => latest.current.onSelectionDeleted?.()));
   const canReply = props.setSelectedReplyMessage !== undefined;
   const canEdit = props.setEditingMessage !== undefined;
 

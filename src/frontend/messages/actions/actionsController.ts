@@ -53,6 +53,9 @@ export class ActionsController {
     notice: null,
   }));
   private readonly set = this.state.setState;
+  /** `onSelectionDeleted` is called once the dialog has closed, unless the user has gone on to something else. */
+  constructor(private readonly onSelectionDeleted = () => {}) {}
+
   /** Raised whenever a dialog opens or closes. */
   private readonly dialogs = new Epoch();
 
@@ -148,6 +151,8 @@ export class ActionsController {
   async confirmDeletion(): Promise<void> {
     const { dialog } = this.state.getState();
     if (dialog?.type !== 'delete') return;
+    const stays = whileUserStays();
+    const wasSelected = this.isSelection(dialog.messages);
     const asked = new Set(dialog.messages.map(messageKey));
     await this.confirm(
       deleteAloud(dialog.deletions).then(() => {
@@ -156,6 +161,7 @@ export class ActionsController {
       'Failed to delete selected messages:',
       'Failed to delete the selected messages',
     );
+    if (wasSelected && this.selected.length === 0 && stays()) this.onSelectionDeleted();
   }
 
   askToStopPoll(message: Td.message): void {

@@ -1,7 +1,9 @@
+import { useEffect, useRef } from 'react';
 import type { BulkMembershipJobRecord as Job } from '../../../shared/membership-jobs';
 import { chatProjectionClient as client } from '../../foundation/clients';
 import { formatCount, formatDate } from '../../foundation/format';
-import { Alert, Button, ProgressBar } from '../../foundation/ui';
+import { announce } from '../../foundation/kit';
+import { Alert, Button, ProgressBar, useFocusSuccession } from '../../foundation/ui';
 import { DecisionLine } from './DecisionLine';
 import { JobResultsPanel, type ResultsView } from './JobResultsPanel';
 import { ReportCard } from './ReportCard';
@@ -55,6 +57,14 @@ export function BulkJobReportCard({ job, view, onViewChange }: BulkJobReportCard
   const done = succeeded + failed + leftOut;
   const waiting = waitingText(job);
   const title = job.action === 'add' ? 'Add members to chats' : 'Offboard member from chats';
+  const actions = useRef<HTMLDivElement>(null);
+  useFocusSuccession(actions);
+  const restingStatus = hasEnded(job) || isPaused(job) ? job.status : null;
+  const knownStatus = useRef(restingStatus);
+  useEffect(() => {
+    if (restingStatus && restingStatus !== knownStatus.current) announce(`${title}: ${restingStatus}`);
+    knownStatus.current = restingStatus;
+  }, [restingStatus, title]);
 
   return (
     <ReportCard
@@ -78,7 +88,7 @@ export function BulkJobReportCard({ job, view, onViewChange }: BulkJobReportCard
         </p>
       )}
       <ProgressBar label={title} value={percentOf(done, total)} />
-      <div className={styles.actions}>
+      <div ref={actions} className={styles.actions}>
         {jobActions
           .filter(({ when }) => when(job))
           .map(({ label, isPrimary, request }) => (

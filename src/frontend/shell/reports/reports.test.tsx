@@ -167,6 +167,36 @@ it.each([
   screen.getByText(text);
 });
 
+it('keeps the focus at a job whose buttons change, and announces its rest', async () => {
+  bridge.answer('membershipWorkflow:list', []);
+  bridge.answer('org:listLegacyChatRepairReports', []);
+  let job: BulkMembershipJobRecord = { ...jobRecord, status: 'running' };
+  bridge.answer('td:bulkMembershipJobs:list', () => [job]);
+  const changeTo = (changes: Partial<BulkMembershipJobRecord>) => () => {
+    job = { ...job, ...changes };
+  };
+  bridge.answer('td:bulkMembershipJobs:pause', changeTo({ status: 'paused' }));
+  bridge.answer(
+    'td:bulkMembershipJobs:resume',
+    changeTo({ status: 'completed', retryableFailedAssignments: 1 }),
+  );
+  bridge.answer('td:bulkMembershipJobs:retryFailures', changeTo({ status: 'queued' }));
+  await act(async () => renderInPage(<OperationReportsHost />));
+  act(() => useOperationProgressStore.getState().setDrawerOpen(true));
+
+  const press = async (name: string, next: string) => {
+    const button = await screen.findByRole('button', { name });
+    button.focus();
+    await act(async () => button.click());
+    await vi.waitFor(() => expect(document.activeElement?.textContent).toBe(next));
+  };
+  await press('Pause', 'Resume');
+  screen.getByText('Add members to chats: paused');
+  await press('Resume', 'Retry failed');
+  screen.getByText('Add members to chats: completed');
+  await press('Retry failed', 'Pause');
+});
+
 it('draws progress only while the drawer is open', async () => {
   bridge.answer('membershipWorkflow:list', []);
   bridge.answer('org:listLegacyChatRepairReports', []);

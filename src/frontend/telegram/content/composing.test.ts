@@ -142,6 +142,7 @@ it.each([
   ['', 'Message failed to send.'],
   ['SLOWMODE_WAIT_30', 'Slow mode is active. Try again in 30s.'],
   ['USER_BANNED_IN_CHANNEL', "You're banned from sending messages here."],
+  ['USER_IS_BLOCKED', 'This person has blocked you.'],
   ['400: CHAT_WRITE_FORBIDDEN', '400: CHAT_WRITE_FORBIDDEN'],
   ['constructor', 'constructor'],
 ])('words the refusal %j', (message, expected) => {

@@ -18,6 +18,12 @@ const TELEGRAM_SEND_ERROR_MESSAGES: Readonly<Record<string, string>> = {
   MESSAGE_NOT_MODIFIED: 'Nothing has changed in this message.',
   LOCAL_FILE_NOT_ALLOWED: "A file can't be found or read any more.",
   USER_BANNED_IN_CHANNEL: "You're banned from sending messages here.",
+  CHAT_RESTRICTED: "You're restricted from sending messages here.",
+  USER_IS_BLOCKED: 'This person has blocked you.',
+  YOU_BLOCKED_USER: 'You have blocked this person.',
+  INPUT_USER_DEACTIVATED: 'This account has been deleted.',
+  PRIVACY_PREMIUM_REQUIRED: 'Only Telegram Premium users can write to this person.',
+  VOICE_MESSAGES_FORBIDDEN: "This person doesn't accept voice messages.",
 };
 
 /** The message shown for Telegram's refusal to send; unknown errors are shown unchanged. */

@@ -140,6 +140,15 @@ describe('TwoColumnPicker', () => {
     }
   });
 
+  it('goes on with the search once everything is removed', async () => {
+    const onRemoveAll = vi.fn();
+    render(picker({ onRemoveAll }));
+    button('Remove All')!.focus();
+    await userEvent.keyboard('{Enter}');
+    expect(onRemoveAll).toHaveBeenCalledOnce();
+    expect(document.activeElement).toBe(screen.getByPlaceholderText('Search'));
+  });
+
   it('offers to add all only while something is searched for, when told so', () => {
     const props = { onAddAll: () => {}, addAllRequiresSearch: true };
     const { rerender } = render(picker({ ...props, searchQuery: '  ' }));

@@ -151,6 +151,7 @@ export function TwoColumnPicker<Item>({
     () => arrangePickerItems(availableItems, selectedItems, existingItems, getItemKey),
     [availableItems, selectedItems, existingItems, getItemKey],
   );
+  const search = useRef<HTMLInputElement>(null);
   const isBusy = isAddingAll || isSelectionDisabled || isSubmitting;
   const canSubmit = !isBusy && !isSubmitDisabled && (allowEmptySubmit || selected.length > 0);
   const offersAddAll = onAddAll && (!addAllRequiresSearch || searchQuery.trim() !== '');
@@ -189,6 +190,7 @@ export function TwoColumnPicker<Item>({
             )}
           </ColumnHeading>
           <SearchBar
+            ref={search}
             data-autofocus // controls above it would otherwise take what is typed
             fullWidth
             value={searchQuery}
@@ -217,7 +219,10 @@ export function TwoColumnPicker<Item>({
                 type="button"
                 className={styles.bulkAction}
                 disabled={isBusy || selected.length === 0}
-                onClick={() => onRemoveAll()}
+                onClick={() => {
+                  onRemoveAll();
+                  search.current?.focus(); // the pressed button is disabled now
+                }}
               >
                 Remove All
               </button>

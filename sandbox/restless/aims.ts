@@ -72,9 +72,15 @@ export class Aims {
       const sender = fields.member_id ?? fields.sender_id;
       const userId = fields.user_id ?? sender?.user_id ?? fields.input?.targetUserTelegramId;
       const id = String(userId ?? sender?.chat_id ?? fields.chat_id);
-      const name =
-        world.people.find((it) => it.id === id)?.firstName ?? world.chats.find((it) => it.id === id)?.title;
-      return this.aims.some((aim) => aim.chatId === id || (name && `${aim.name} ${aim.row}`.includes(name)));
+      const person = world.people.find((it) => it.id === id);
+      const bot = world.telegram.bots.find((it) => it.id === id);
+      const chat = world.chats.find((it) => it.id === id);
+      const names = [person?.firstName, person?.username, bot?.name, bot?.username, chat?.title].filter(
+        Boolean,
+      );
+      return this.aims.some(
+        (aim) => aim.chatId === id || names.some((name) => `${aim.name} ${aim.row}`.includes(name!)),
+      );
     };
     return recent
       .filter(([name]) => name in DELIBERATE)

@@ -91,8 +91,7 @@ async function inDashboard<Result>(
       `${chats.length.toLocaleString('en-US')} chats`,
     ])
       await app.page.getByRole('button', { name: new RegExp(`^${figure}`) }).waitFor();
-    // A first start continues to load the whole Telegram account,
-    // which must not be counted for the dashboard.
+    // A first start still loads the whole Telegram account, which is no part of the dashboard's time.
     await untilAtRest(app);
     return await measure(app);
   } finally {
@@ -109,10 +108,7 @@ async function untilAtRest(app: SandboxApp): Promise<void> {
   for (let before = -1; before !== heard(); await wait(QUIET_MS)) before = heard();
 }
 
-/**
- * The median time of each way to open a tab, in ms: in a page that has not
- * shown the dashboard yet, and from another tab.
- */
+/** The median time to open each tab, in ms: in a page new to the dashboard, and from another tab. */
 async function timeTabs(page: Page): Promise<Map<string, number>> {
   const times = new Map<string, number[]>();
   const note = (what: string, ms: number) => times.set(what, [...(times.get(what) ?? []), ms]);

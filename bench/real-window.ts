@@ -43,10 +43,7 @@ export function scrollFrames(scroller: Locator, count: number, stepPx: number): 
 /** What a page keeps in memory after garbage collection. */
 export interface PageWeight {
   heapBytes: number;
-  /**
-   * The part of the heap with the engine's compiled code: it grows
-   * while functions are optimised, and then stops.
-   */
+  /** The heap's share of compiled code: it grows while functions are optimised, and then stops. */
   codeBytes: number;
   elements: number;
   listeners: number;

@@ -34,10 +34,7 @@ export async function run(): Promise<BenchResult[]> {
   }
 }
 
-/**
- * Thirty changes that lead through every screen, so that both measurements have
- * the same code loaded and the same screen shown.
- */
+/** Thirty changes through every screen, so that both measurements have the same code and screen. */
 function roundOfScreens({ page, world }: SandboxApp): Change[] {
   const { landmarks } = world.world;
   const button = (name: string | RegExp) => page.getByRole('button', { name, exact: true });

@@ -57,10 +57,7 @@ export async function run(): Promise<BenchResult[]> {
   }
 }
 
-/**
- * From the start of a signed-in program until the navigation rail is
- * visible, including the connection of the driver.
- */
+/** From a signed-in start until the navigation rail is visible, the driver's connection included. */
 async function measureSecondStart(
   launchApp: typeof Sandbox.launchApp,
   createOutside: typeof Sandbox.createOutside,

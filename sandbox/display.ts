@@ -19,8 +19,7 @@ export async function ensureDisplay(): Promise<Display> {
   const { DISPLAY, WAYLAND_DISPLAY } = process.env;
   if (process.platform !== 'linux' || DISPLAY || WAYLAND_DISPLAY) return { env: {}, release: () => {} };
 
-  // A server that chooses the number itself takes the lowest, which
-  // may still be in use by one that is just ending.
+  // A server that picks its own number takes the lowest, which one that is ending may still use.
   const display = randomInt(FIRST_DISPLAY, LAST_DISPLAY);
   // It reports on descriptor 3 when it is ready for windows, and keeps running when the last one closes.
   const server = spawn(

@@ -27,10 +27,7 @@ import { createOutside, type Outside, type OutsideOptions } from './outside';
 
 export interface Stage extends Pick<Outside, 'world' | 'telegram' | 'backend' | 'close'> {
   newProfile(): string;
-  /**
-   * Starts the program, one at a time; the same profile
-   * simulates a restart. Resolves when its window is open.
-   */
+  /** Starts the program, one at a time; the same profile again is a restart. Resolves with its window. */
   start(profile: string): Promise<StagedProgram>;
 }
 

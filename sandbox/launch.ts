@@ -54,10 +54,7 @@ export interface LaunchOptions {
   profile?: string;
   /** Telegram, the backend and the people in them; by default created anew, and closed with the program. */
   world?: Outside;
-  /**
-   * The program is used by a person: dialogs and notifications are
-   * the desktop's own, and people answer messages.
-   */
+  /** Used by a person: dialogs and notifications are the desktop's own, and people answer messages. */
   attended?: boolean;
   /** Environment variables for the program. */
   env?: Record<string, string>;
@@ -251,10 +248,7 @@ async function invokeFromPage(page: Page, channel: string, args: unknown[]): Pro
   return answer;
 }
 
-/**
- * A certificate file that makes the program trust the backend's
- * encrypted connections, which serve the pictures.
- */
+/** A certificate file with which the program trusts the backend, which serves the pictures. */
 function trustedCertificate(dataFolder: string, { backend }: Outside): string {
   const path = join(dataFolder, 'backend.pem');
   writeFileSync(path, backend.certificate);

@@ -1,5 +1,4 @@
-// The real main process in the sandbox: it has its own window, and is
-// connected to the world of the process that started it.
+// The real main process with its own window, connected to the world of the process that started it.
 import { dirname } from 'node:path';
 import { fileURLToPath } from 'node:url';
 import { createChromiumShell } from '../src/platform/chromium';
@@ -56,8 +55,7 @@ link.serve('start', async ({ dataFolder, build, browser, credentialKey, attended
   shell.messages.on('sandbox:heard', (_event, channel, payload) => link.emit('heard', { channel, payload }));
   link.on('quit', () => shell.app.quit());
   shell.app.on('window-created', ({ contents }) => {
-    // Not earlier: a driver that connects while the window's first
-    // pages are loading can crash the page's process.
+    // A driver that connects while the first pages are loading can crash the page's process.
     contents.on('load-finished', async () => {
       const debugAddress = await desktop.debuggingAddress();
       link.emit('window-ready', { profile: shell.app.getPath('userData'), debugAddress });

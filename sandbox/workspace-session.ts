@@ -1,5 +1,4 @@
-// For tests of workspace operations with the program in the test's own
-// process: a world, and a page that sends the requests.
+// A world and a page that sends requests, to test workspace operations in the test's own process.
 
 import type {
   AnswerOf,

@@ -191,10 +191,7 @@ function filesIn(path: string): string[] {
     .map((entry) => join(entry.parentPath, entry.name));
 }
 
-/**
- * Lists which files of the profile contain which of the words, in either
- * of the encodings that the program's stores use.
- */
+/** Lists the profile's files that contain any of the words, in either encoding that the stores use. */
 function tracesOf(words: string[]): string[] {
   return filesIn(app.profile).flatMap((file) => {
     const bytes = readFileSync(file);

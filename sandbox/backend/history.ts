@@ -9,10 +9,7 @@ export interface HistoryStep {
   work: (draft: Draft) => void;
 }
 
-/**
- * The changes that created a described workspace: every record
- * written at its own time, in no particular order.
- */
+/** Creates a described workspace: each record is written at its own time, in no particular order. */
 export function historyOf(described: WorkspaceDescription): HistoryStep[] {
   const organizationId = described.id;
   const subgroupStart = new Map(described.subgroups.map((subgroup) => [subgroup.id, subgroup.createdAtMs]));

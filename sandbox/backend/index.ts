@@ -118,10 +118,7 @@ export interface Backend {
 }
 
 const graphqlPath = '/graphql';
-/**
- * The path that AppSync uses with custom host names; with its own,
- * the real-time endpoint has another host instead.
- */
+/** AppSync's path for custom host names; for its own, the real-time endpoint has another host. */
 const realtimePath = `${graphqlPath}/realtime`;
 const sandboxPool = {
   userPoolId: 'eu-central-1_sandbox',

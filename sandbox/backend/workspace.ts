@@ -32,10 +32,7 @@ export interface ActivityEntry {
   position: number;
   tsMs: number;
   event: ActivityEvent;
-  /**
-   * For entries about a contact: whether the person may read it.
-   * Entries without this function are for every member.
-   */
+  /** Whether a person may read an entry about a contact. Entries without it are for every member. */
   isFor?(telegramUserId: string): boolean;
 }
 

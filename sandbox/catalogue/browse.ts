@@ -60,8 +60,7 @@ export async function browseCatalogue({ root }: { root: string }): Promise<Catal
   };
   try {
     const configFile = join(root, 'sandbox/catalogue/vite.config.ts');
-    // A separate process, because this one's environment may
-    // select the slow development build of the libraries.
+    // A separate process, since this one's environment may select the slow build of the libraries.
     await promisify(execFile)(
       process.execPath,
       [

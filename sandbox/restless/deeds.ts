@@ -11,10 +11,7 @@ import { writeWord } from './writing';
 const SPARED_NAMES = 'sign out|log out|delete (my |zulvo )?account|terminate|quit|reset';
 const CONTROLS = `button, a[href], input, textarea, summary, [contenteditable=true], [tabindex="0"], [data-message-id],
   [role=button], [role=tab], [role=option], [role=row], [role=switch], [role=checkbox], [role^=menuitem]`;
-/**
- * The number of controls inside these depends on the data, so they are
- * grouped by their appearance, not by their names.
- */
+/** How many controls these have depends on the data, so they are grouped by appearance, not name. */
 const LIST_ITEMS = '[data-index], [data-message-id], [data-list-row], [role=option], [role=grid], tr';
 /** What speaks of one person, chat or message. */
 const ROWS = 'article, [data-list-row], [role=option], [role=row], tr, li, [role=dialog], [role=alertdialog]';

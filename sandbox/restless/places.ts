@@ -1,7 +1,4 @@
-/**
- * The places where a restless user starts again: with random steps alone,
- * they would stay in one area for the whole run.
- */
+/** Where a restless user starts again: random steps alone would stay in one area for the whole run. */
 import type { Locator, Page } from 'playwright-core';
 import type { SandboxApp } from '../launch';
 import type { Random } from '../world/random';

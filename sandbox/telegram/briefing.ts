@@ -10,10 +10,7 @@ export interface DeviceMemory {
   knowsEverything: boolean;
   chatIds: Set<number>;
   userIds: Set<number>;
-  /**
-   * How many of the account's new messages the device had
-   * received when it was closed; null before its sign-in.
-   */
+  /** How many new messages the device had received when it was closed; null before its sign-in. */
   heardMessages: number | null;
 }
 

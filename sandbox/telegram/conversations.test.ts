@@ -14,8 +14,7 @@ import type { SandboxTelegram } from './index';
 import type { Td } from './td';
 import { openPage } from './testing-page';
 
-// Tests conversations through the program's own channels and the
-// sandbox's Telegram: what the page reads and sends.
+// Tests what the page reads and sends in conversations, with the sandbox's Telegram.
 
 const world = generateWorld({ workspaceSizes: [40], chats: 60 });
 

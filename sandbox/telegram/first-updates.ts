@@ -3,10 +3,7 @@ import { activeReactions } from './reactions';
 import { foldersUpdate } from './requests/folders';
 import type { Td } from './td';
 
-/**
- * The updates for a device that has just signed in or started,
- * before any chats except those of missed messages.
- */
+/** What a device receives after its sign-in or start, before any chats but those of missed messages. */
 export function firstUpdates(account: Account, missed: readonly Td.message[] = []): Td.Update[] {
   return [
     { _: 'updateConnectionState', state: { _: 'connectionStateUpdating' } },

@@ -60,10 +60,7 @@ export interface SandboxTelegram {
   shapeFaults(): string[];
   /** Waits until the method has been requested `count` times in total; once by default. */
   arrived(method: string, count?: number): Promise<void>;
-  /**
-   * Replaces Telegram's answers to the method, all or the next
-   * `times`, until the returned function is called.
-   */
+  /** Replaces the answers to the method, all or the next `times`, until the returned function is called. */
   answer(method: string, answer: ScriptedAnswer, times?: number): () => void;
   /** Delays the method's requests to Telegram until the returned function is called. */
   hold(method: string): () => void;

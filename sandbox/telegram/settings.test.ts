@@ -6,8 +6,7 @@ import type { SandboxTelegram } from './index';
 import type { Td } from './td';
 import { openPage } from './testing-page';
 
-// Tests settings through the program's own channels and the sandbox's Telegram:
-// changes are still there when they are read again.
+// Tests that changed settings are still there when they are read again, with the sandbox's Telegram.
 
 const world = generateWorld({ workspaceSizes: [40], chats: 60 });
 const ownChats = world.chats.filter(({ creatorId }) => creatorId === world.userId);

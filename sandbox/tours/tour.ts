@@ -9,17 +9,13 @@ import type { WorldOptions } from '../world';
 
 const sizes = { small: { width: 800, height: 600 }, large: { width: 1440, height: 900 } };
 const STEP_TIMEOUT_MS = 20_000;
-/**
- * Gives images time to load and lists time to measure themselves; if it
- * is too short, only the picture is incomplete.
- */
+/** Gives images time to load and lists time to measure themselves; too little spoils only the picture. */
 const SETTLE_MS = 350;
 
 const axeOptions: axe.RunOptions = {
   resultTypes: ['violations'],
   preload: false,
-  // Controls have a fixed name while they show initials, a count or
-  // their value, which this rule mistakes for a label.
+  // Controls keep their name while they show initials, a count or a value, which this rule takes for a label.
   rules: { 'label-content-name-mismatch': { enabled: false } },
 };
 
@@ -28,10 +24,7 @@ export interface Guide {
   page: Page;
   /** The button of exactly this name. */
   button(name: string | RegExp): Locator;
-  /**
-   * Saves a picture of the window, small and large. `pose` is called for
-   * each size, to open what a resize would close.
-   */
+  /** Saves a small and a large picture of the window; `pose` reopens for each what a resize closes. */
   show(name: string, pose?: () => Promise<unknown>): Promise<void>;
 }
 

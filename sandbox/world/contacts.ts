@@ -53,10 +53,7 @@ const noteBodies = [
   'Speaks Portuguese, Spanish and a little German.',
 ];
 
-/**
- * Always the same for the same world. Uses its own random numbers,
- * so that the rest of the world doesn't change.
- */
+/** Always the same for the same world; its own random numbers keep the rest of the world as it is. */
 export function describeContacts(
   world: World,
   workspace: WorkspaceDescription,

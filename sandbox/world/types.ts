@@ -46,10 +46,7 @@ export interface Landmarks {
   blockedPeople: string[];
 }
 
-/**
- * The part of the world that only Telegram knows. Chat ids are those of
- * the user: a private chat has the person's id.
- */
+/** What only Telegram knows of the world. Chat ids are the user's: a private chat has the person's. */
 export interface TelegramStory {
   /** The two-step verification of the user's account; null without one. */
   password: { text: string; hint: string } | null;
@@ -82,10 +79,7 @@ export interface Bot {
   username: string;
   /** Without the leading slash. */
   commands: { command: string; description: string }[];
-  /**
-   * The placeholder of an inline bot, shown after its name
-   * before the user types a query; null for other bots.
-   */
+  /** An inline bot's placeholder, shown after its name until a query is typed; null for other bots. */
   inlinePlaceholder: string | null;
   /** Whether it answers with buttons and keyboards. */
   hasKeyboards: boolean;

@@ -153,10 +153,7 @@ export class Directory {
     };
   }
 
-  /**
-   * Called when members or subgroups have changed: recomputes the rights
-   * and removes references to those that are gone.
-   */
+  /** Recomputes the rights after a change of members or subgroups, and drops references to those gone. */
   followWorkspace(): void {
     this.policyRevision = this.cursors.next(this.clock());
     for (const contact of this.contacts.values()) {

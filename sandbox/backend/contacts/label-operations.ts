@@ -23,10 +23,7 @@ interface ConfirmedInput extends LabelInput {
 
 /** The company and position labels: every member may add one, but only managers may change existing ones. */
 export function contactLabelOperations({ contacts }: Services): OperationFamily {
-  /**
-   * A change that needs a confirmation while contacts have the label, and is
-   * not made when the label has changed meanwhile.
-   */
+  /** Confirmed first while contacts have the label, and not made if the label has changed since. */
   function confirmed<Input>(change: (view: DirectoryView, label: Label, input: Input) => Label) {
     return ({ input }: { input: ConfirmedInput & Input }, context: RequestContext) => {
       const view = contacts.viewOf(context, input.organizationId);

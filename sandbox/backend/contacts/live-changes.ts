@@ -7,10 +7,7 @@ import { DirectoryView, eventOf, sharedCoreOf } from './view';
 const workspaceStream = 'onContactWorkspaceProjectionChanged';
 const viewerStream = 'onMyContactProjectionChanged';
 
-/**
- * Sends every change of a directory to the subscribers and the
- * activity feed; returns a function that stops this.
- */
+/** Sends each change of a directory to subscribers and the activity feed; returns a function that stops it. */
 export function publishContactChanges(directories: ContactDirectories, realtime: Realtime): () => void {
   function send(directory: Directory, stream: string, eventsFor: (userId: string) => object[]): void {
     const organizationId = directory.workspace.id;

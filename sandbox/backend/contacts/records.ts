@@ -22,10 +22,7 @@ export interface Contact {
   isDeleted: boolean;
   createdAt: string;
   updatedAt: string;
-  /**
-   * The revisions of its creation, of its last change that others
-   * see, and of the last change of its visibility.
-   */
+  /** The revisions of its creation, its last change visible to others, and its last change of access. */
   lifecycleRev: string;
   sharedRev: string;
   accessRev: string;

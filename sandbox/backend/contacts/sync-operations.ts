@@ -16,10 +16,7 @@ interface CatchUpArgs extends WorkspaceArgs {
   limit?: number | null;
 }
 
-/**
- * The operations that keep a member's copy of the contacts and labels
- * current: snapshot, catch-up, audit and live changes.
- */
+/** For a member's copy of the contacts and labels: snapshot, catch-up, audit and live changes. */
 export function contactSyncOperations({ contacts, clock }: Services): OperationFamily {
   const contactSnapshots = new FrozenLists<Contact>(clock);
   const labelSnapshots = new FrozenLists<Label>(clock);

@@ -2,10 +2,7 @@ import { seatOf } from '../access';
 import { refusals } from '../errors';
 import type { OperationFamily, Services } from './family';
 
-/**
- * The types of the workspace records and their changes, which the other
- * families return, and the subscriptions to them.
- */
+/** The record types that the other families return, and the subscriptions to changes. */
 export function changeOperations({ world }: Services): OperationFamily {
   return {
     schema,

@@ -40,10 +40,7 @@ export interface SignInService {
    * Handles a message to the sign-in bot; returns the outcome of the link attempt that it completes, if any.
    */
   hearBot(message: BotMessage): LinkStatus | null;
-  /**
-   * Begins a session without a password; returns the items that
-   * the identity library would have stored for it.
-   */
+  /** Begins a session without a password; returns what the identity library would have stored for it. */
   storedSession(account: ZulvoAccount): Record<string, string>;
   /** The key under which the identity library stores the account's refresh token. */
   refreshTokenKey(account: ZulvoAccount): string;

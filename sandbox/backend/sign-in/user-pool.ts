@@ -27,10 +27,7 @@ export type PoolOperations = Record<string, (request: PoolRequest) => object>;
 
 /** The configuration of a pool. */
 export interface PoolSettings {
-  /**
-   * A changed e-mail address replaces the old one only once its
-   * code was entered; otherwise at once, unverified.
-   */
+  /** Keeps the old address until the new one is confirmed by its code; else it changes at once, unverified. */
   keepsEmailUntilVerified: boolean;
 }
 

@@ -46,10 +46,7 @@ export function botScript(bot: Bot): Line[] {
   });
 }
 
-/**
- * Sends the answer of the bot to which the user's message is addressed: the
- * partner of a private chat, or one in the group.
- */
+/** Sends the answer of the bot that the message is for: a private chat's partner, or one in the group. */
 export function letBotAnswer(account: Account, chat: Chat, { content, topic_id }: Td.message): void {
   const heard = content._ === 'messageText' ? content.text.text : content._;
   const [, command, username] = /^\/(\w+)(?:@(\w+))?/.exec(heard) ?? [];

@@ -1,9 +1,6 @@
 import type { Td } from '../td';
 
-/**
- * Messages that Telegram has accepted have ids that are multiples of this;
- * the ids in between are for messages being sent.
- */
+/** Accepted messages have ids that are multiples of this; those being sent have ids in between. */
 export const MESSAGE_ID_STEP = 2 ** 20;
 
 /** The messages from before the start of the sandbox; each is generated when it is first read. */

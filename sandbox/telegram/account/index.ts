@@ -53,10 +53,7 @@ export class Account {
   readonly mail = new Mail(this);
   readonly membership = new Membership(this);
   readonly topics = new Topics(this);
-  /**
-   * The discussions of posts written since the start of the sandbox:
-   * `<channel>:<post>` to the first message of each.
-   */
+  /** The discussions of posts written since the start: `<channel>:<post>` to each one's first message. */
   readonly threads = new Map<string, number>();
   readonly listeners = new Set<Listener>();
   /** Called with every message of the user that was sent successfully. */

@@ -348,10 +348,7 @@ export class Mail {
     }
   }
 
-  /**
-   * An account that is restricted for spam may write only to its
-   * contacts and to people who have written to it.
-   */
+  /** An account restricted for spam may write only to contacts and to people who have written to it. */
   private requireAcquaintance({ id, group, history }: Chat): void {
     const { membership, people, viewerId } = this.account;
     if (!membership.isRestrictedForSpam || group || id === viewerId || people.contactIds.has(id)) return;
@@ -396,10 +393,7 @@ const deletion = ({ id }: Chat, message_ids: number[]): Td.updateDeleteMessages 
   from_cache: false,
 });
 
-/**
- * Telegram's limits for photos: the size in bytes, the sum of width and
- * height in pixels, and the ratio of the sides.
- */
+/** Telegram's limits for photos: bytes, width plus height in pixels, and the ratio of the sides. */
 const MOST_PHOTO_BYTES = 10_000_000;
 const MOST_PHOTO_PIXELS = 10_000;
 const STEEPEST_PHOTO = 20;

@@ -31,10 +31,7 @@ export interface ContactsDomainOptions {
 export interface ContactsDomain {
   /** For the sync engine, which decides when the contacts are brought up to date. */
   createContactSync: CreateContactSync;
-  /**
-   * Registers the channels of the contacts and the people
-   * directory; returns a function that unregisters them.
-   */
+  /** Registers the channels of contacts and people; returns a function that unregisters them. */
   registerChannels(
     services: Omit<ContactChannelServices, keyof ContactsDomainOptions | 'repositories'>,
   ): () => void;

@@ -48,8 +48,7 @@ export function createReverseResolver(
 
   return async (chatIds, candidates) => {
     const signal = taskDrain.getSignal() ?? AbortSignal.abort(); // there is none once the drain has begun
-    // For any other chat, such as a supergroup that the user is
-    // not in, all these requests would find nothing.
+    // For other chats, such as a supergroup that the user is not in, these requests would find nothing.
     const findable = chatIds.filter((id) => Number(id) < 0 && Number(id) >= SMALLEST_BASIC_GROUP_ID);
     const isWanted = () => !signal.aborted && findable.some((chatId) => !found.has(chatId));
     await mapBounded(candidates, PROBES_AT_ONCE, async (candidate) => {

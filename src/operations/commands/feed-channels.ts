@@ -22,10 +22,7 @@ export interface FeedServices {
   clock: Clock;
 }
 
-/**
- * The channels of a workspace's activity feed and change log; what
- * they fetch is stored in the sync engine's caches.
- */
+/** Serves a workspace's activity feed and change log, and caches what they fetch. */
 export function feedHandlers({ backend, database, lookUpNames, supervisor, clock }: FeedServices): Handlers {
   async function fetchReadState(orgId: string, document: string, variables: Record<string, unknown>) {
     const state = await backend.request<OrgNotificationReadState>(document, variables);

@@ -3,10 +3,7 @@ import { isRecord } from '../../shared/records';
 import { INELIGIBLE_OWNER_TEXT, OWNERSHIP_TRANSFER_TARGET_INELIGIBLE } from '../../shared/workspace-commands';
 import type { OrgPatchBatch } from '../../shared/workspace-records';
 
-/**
- * A mutation whose answer belongs to one signed-in user, and whose
- * refusal may mean that the local copy is out of date.
- */
+/** A mutation for one signed-in user; its refusal may mean that the local copy is out of date. */
 export interface GuardedMutation {
   /** Whether the user who asked is still signed in. */
   isCurrent(): boolean;

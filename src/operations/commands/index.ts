@@ -1,5 +1,4 @@
-// The commands that involve only the backend: workspaces, subgroups,
-// members, the feeds and the account's deletion.
+// The commands for the backend alone: workspaces, subgroups, members, feeds, the account's deletion.
 
 export { registerAccountDeletion } from './account-deletion';
 export { feedHandlers } from './feed-channels';

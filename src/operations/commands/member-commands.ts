@@ -24,10 +24,7 @@ export interface MemberCommandServices extends BulkServices {
 
 export type MemberCommands = ReturnType<typeof createMemberCommands>;
 
-/**
- * The commands that change who belongs to a workspace or subgroup, and
- * in which role. They change nothing in Telegram.
- */
+/** Changes who belongs to a workspace or subgroup, and in which role, but nothing in Telegram. */
 export function createMemberCommands(services: MemberCommandServices) {
   const { backend, supervisor, watch } = services;
   const tables = changedTables.members;

@@ -29,10 +29,7 @@ export function plainCommand<Request>(
   });
 }
 
-/**
- * Copies the named fields that the request has: to the backend a
- * missing field means "keep", and null "clear".
- */
+/** Copies the named fields that are present: to the backend a missing one means "keep", null "clear". */
 export function pick<Request>(request: Request, fields: readonly (keyof Request)[]): object {
   return Object.fromEntries(
     fields.filter((field) => request[field] !== undefined).map((field) => [field, request[field]]),

@@ -32,10 +32,7 @@ function redoLinkChange(present: QuickLinkInput, from: QuickLinkInput, to: Quick
   return { ...mergeEdits(from, to, present), ...(hasNewIcon && { iconType, iconValue }) };
 }
 
-/**
- * The backend replaces the whole list, so the current one is fetched
- * first to keep links that a colleague has added.
- */
+/** The backend replaces the whole list, so the current one is read first: colleagues may have added links. */
 export async function onPresentLinks(
   backend: WorkspaceBackend,
   request: UpdateOrganizationRequest,

@@ -10,10 +10,7 @@ type Observer<Value> = (snapshot: RefreshableSnapshotState<Value>) => void;
 
 const empty = { value: null, refreshing: false, error: null };
 
-/**
- * One value from the backend, kept current while it has
- * observers: one load at a time, retried after a failure.
- */
+/** A value from the backend, kept current while observed: one load at a time, retried on failure. */
 export class RefreshableSnapshot<Value> {
   private readonly observers = new Set<Observer<Value>>();
   private readonly epoch = new Epoch();

@@ -7,10 +7,7 @@ import type {
 import { failureText } from '../failure-text';
 import type { WorkspaceCommands } from './workspace-commands';
 
-/**
- * Creates or updates a workspace together with its avatar; the result
- * lists failed steps along with completed ones.
- */
+/** Creates or updates a workspace and its avatar; the result lists completed and failed steps. */
 export async function saveOrganization(
   commands: WorkspaceCommands,
   request: OrganizationSaveRequest,

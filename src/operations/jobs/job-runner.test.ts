@@ -30,10 +30,7 @@ const workspaces: JobWorkspaces = {
 let core: TestCore;
 let jobs: BulkMembershipJobRunner;
 let signedInAs: number;
-/**
- * The changes requested from Telegram, and its reaction: it
- * throws, waits, or returns the users that it refuses.
- */
+/** The changes requested of Telegram, which throws, waits, or returns the users that it refuses. */
 let changes: Change[];
 let react: (change: Change) => void | number[] | Promise<void>;
 /** The users whom Telegram's library may still get to see. */

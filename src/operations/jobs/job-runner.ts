@@ -52,10 +52,7 @@ export interface BulkMembershipJobRunnerOptions {
   random?: () => number;
 }
 
-/**
- * Applies membership decisions in Telegram, within Telegram's rate limits.
- * Jobs are stored and continue after a restart.
- */
+/** Applies membership decisions at Telegram's pace. Jobs are stored, and go on after a restart. */
 export class BulkMembershipJobRunner {
   private readonly executor: TaskExecutor;
   /** The tasks being executed, by their chat: never two in one. */

@@ -40,10 +40,7 @@ export interface JobPlan {
   maxDelayMs: number;
 }
 
-/**
- * Parses a Telegram id; returns null for anything else. `Number` alone
- * would also accept null, true, "0x10" and 1.5.
- */
+/** Parses a Telegram id, else null. `Number` alone would accept null, true, "0x10" and 1.5. */
 function toTelegramId(value: unknown): number | null {
   const id = typeof value === 'string' && /^\s*-?\d+\s*$/.test(value) ? Number(value) : value;
   return typeof id === 'number' && Number.isSafeInteger(id) && id !== 0 ? id : null;

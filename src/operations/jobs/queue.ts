@@ -67,10 +67,7 @@ export function holdForWorkspaces(db: Db, accountId: string, unknown: readonly s
     .map(({ id }) => id);
 }
 
-/**
- * The earliest slice among all the account's jobs in a chat that is
- * not busy; of several, that of the oldest job.
- */
+/** The earliest slice of any job of the account whose chat is not busy, the oldest job's first. */
 export function nextTask(db: Db, accountId: string, busyChatIds: string[], now: number): QueuedTask | null {
   const next = prepared<QueuedTask>(
     db,
@@ -187,10 +184,7 @@ export function moveTasks(db: Db, { jobId, chatId }: QueuedTask, toChatId: strin
   }
 }
 
-/**
- * Requeues tasks that are marked as running although no request
- * is in progress. Returns the ids of their jobs.
- */
+/** Requeues tasks marked as running for which no request is in progress; returns their jobs' ids. */
 export function recoverTasks(
   db: Db,
   accountId: string,

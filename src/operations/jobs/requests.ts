@@ -106,10 +106,7 @@ function refusedIn({ failed_to_add_members: refused }: Refusals): Td.failedToAdd
   return Array.isArray(refused) ? refused : refusedIn(refused);
 }
 
-/**
- * The chat of the supergroup to which a basic group was upgraded; null
- * for any other chat, and when the request fails.
- */
+/** The supergroup that a basic group became; null for any other chat, and when the request fails. */
 export async function resolveUpgradedChatId(send: SendRequest, chatId: string): Promise<string | null> {
   try {
     const { type } = await send('getChat', { chat_id: Number(chatId) });

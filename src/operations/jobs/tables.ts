@@ -1,7 +1,4 @@
-/**
- * The rows of jobs and tasks, and a job's counters of its tasks.
- * All functions run in the caller's transaction.
- */
+/** Reads and writes jobs, their tasks and counters, always in the caller's transaction. */
 import { type Db, prepared } from '../../services/sqlite';
 import { nonRetryableMembershipErrorCodes } from './errors';
 import type { Task } from './task';

@@ -113,10 +113,7 @@ export function retried(task: Task): Task {
   return { ...task, ...reopened, userIds: failedIds, failedUsers: [], attemptCount: 0 };
 }
 
-/**
- * The task without these users, who then count as cancelled;
- * returns the same object when it has none of them.
- */
+/** The task without these users, who count as cancelled; the same object if it has none of them. */
 export function withdrawn(task: Task, users: ReadonlySet<number>, now: number): Task {
   const userIds = isOpen(task) ? task.userIds.filter((userId) => !users.has(userId)) : task.userIds;
   const failedUsers = task.failedUsers.filter(({ userId }) => !users.has(userId));

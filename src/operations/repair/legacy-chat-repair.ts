@@ -80,10 +80,7 @@ export function createLegacyChatRepair(services: LegacyChatRepairOptions): Legac
   /** What sweeps have found, by workspace and chat. */
   const lastOutcomes = new Map<string, LegacyChatRepairOutcome>();
   const modes = new Map<string, MembershipExecutionMode>();
-  /**
-   * Groups that the user is not in: they are checked again only
-   * after a restart or when a decision concerns them.
-   */
+  /** Groups that the user is not in, checked again only after a restart or a decision about them. */
   const foreign = new Set<string>();
   const keyOf = (organizationId: string, chatId: string) => `${organizationId}:${chatId}`;
 
@@ -171,10 +168,7 @@ export function createLegacyChatRepair(services: LegacyChatRepairOptions): Legac
     return executionMode ? { chatId, executionMode } : null;
   }
 
-  /**
-   * For a chat that neither the workspace nor the mirror knows, such
-   * as a group that was repaired in an earlier run.
-   */
+  /** For a chat unknown to workspace and mirror, such as a group repaired in an earlier run. */
   async function askTelegram(chatId: string): Promise<MembershipChatTarget | null> {
     const found = await resolver.resolveExistingUpgrade(chatId).catch(() => null); // the plan reports the chat
     return (

@@ -28,10 +28,7 @@ describe('the repair', () => {
       )
       .run(`record${chatId}`, chatId, subgroupId);
 
-  /**
-   * A workspace with one basic group, and the supergroup to
-   * which the mirror says it was upgraded; 0 for none.
-   */
+  /** A workspace with one basic group, and the supergroup that the mirror says it became; 0 for none. */
   function setUp(upgradedTo: number, subgroupId = 'S') {
     const addChat = db.prepare('INSERT INTO td_chats (chat_id, type, raw_json) VALUES (?, ?, ?)');
     for (const [id, type] of [

@@ -1,5 +1,4 @@
-// One membership decision, end to end: checked against the local copy,
-// sent to the backend, then queued for Telegram.
+// A membership decision, end to end: checked locally, sent to the backend, queued for Telegram.
 
 import type { AccountContext } from '../../core/account';
 import type { Broadcasts, ChannelRegistry } from '../../core/ipc';
@@ -66,8 +65,7 @@ export function registerMembershipWorkflows(services: MembershipWorkflowServices
   const isOpen = (organizationId: string) => supervisor.getActiveOrganizationId() === organizationId;
 
   const reconcile: MembershipWorkflowDeps['reconcile'] = async ({ organizationId, subgroupId, userIds }) => {
-    // A workspace that the viewer has left cannot be loaded; the
-    // list of workspaces shows whether they have.
+    // A workspace that the viewer has left cannot be loaded; the list of workspaces shows whether they have.
     if (!subgroupId && userIds.includes(viewer())) {
       await supervisor.reconcileWorkspaceList(RECOVERY_REASON, true, true);
     } else if (!isOpen(organizationId)) {

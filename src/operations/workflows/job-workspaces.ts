@@ -11,10 +11,7 @@ export interface JobWorkspacesOptions {
   rules: MembershipRules;
   supervisor: Pick<SyncSupervisor, 'hasAuthenticatedSession' | 'hasWorkspaceList' | 'refreshOrganization'>;
   findReplacement: JobWorkspaces['findReplacement'];
-  /**
-   * Whether the chat is a basic group that was upgraded to a
-   * supergroup: jobs follow the upgrade by themselves.
-   */
+  /** Whether the chat is a basic group that became a supergroup: jobs follow that by themselves. */
   isUpgradedGroup(chatId: string): boolean;
   clock: Clock;
 }

@@ -233,10 +233,7 @@ export class MembershipWorkflowRunner {
     store.save(workflow);
   }
 
-  /**
-   * Excludes people about whom the opposite has been decided since.
-   * Returns those who are now in another workflow.
-   */
+  /** Excludes people about whom the opposite was decided since; returns those in another workflow. */
   private yieldToLaterDecisions(workflow: MembershipWorkflow, userIds: string[]): Set<string> {
     const { store, rules } = this.deps;
     const overruled = store.findOverruled(workflow);
@@ -269,10 +266,7 @@ export class MembershipWorkflowRunner {
     }
   }
 
-  /**
-   * Returns false when the backend has refused the chunk because of
-   * people who have left; they are removed from it.
-   */
+  /** Returns false if the backend refused the chunk because of people who left; they are removed from it. */
   private async changeChunk(workflow: MembershipWorkflow, chunk: string[], step: Step): Promise<boolean> {
     const { mutate, refresh, rules } = this.deps;
     const { organizationId } = workflow.input;

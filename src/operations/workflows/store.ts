@@ -47,8 +47,7 @@ export class WorkflowStore {
       input.organizationId,
       input.action,
     ).map((workflow) => workflow.input);
-    // A removal from the workspace includes every subgroup, and an
-    // addition to a subgroup includes the workspace.
+    // Removing from the workspace includes every subgroup; adding to a subgroup includes the workspace.
     const isSamePlace = ({ subgroupId }: MembershipWorkflowInput) =>
       !subgroupId || !input.subgroupId || subgroupId === input.subgroupId;
     const decided = new Set(newer.filter(isSamePlace).flatMap(({ userIds }) => userIds));

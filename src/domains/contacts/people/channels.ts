@@ -17,10 +17,7 @@ interface Waiting {
   organizationId: string;
 }
 
-/**
- * Serves the people directory, and notifies a page when candidates
- * that were still loading can be requested again.
- */
+/** Serves the people directory, and tells a page when candidates that were loading can be requested. */
 export function registerImportReadinessPoller(services: ContactChannelServices): () => void {
   const { clock, getDb, runtime } = services;
   const { accountLifecycle } = services.account;

@@ -22,10 +22,7 @@ const presenceSql = `
       LEFT JOIN workspace_contact_viewer_overlays overlay
         ON (overlay.viewer_id, overlay.organization_id, overlay.contact_id) = (@viewerId, @workspaceId, visible.contact_id))`;
 
-/**
- * The people of the directory who are not in the workspace, each
- * with what prevents their import, if anything.
- */
+/** The directory's people who are not in the workspace, and what prevents their import, if anything. */
 export function queryImportCandidates(
   db: Db,
   viewerId: string,

@@ -21,10 +21,7 @@ export interface WorkspaceContactRepository
     ContactListReads,
     ContactNotesStore,
     ContactAccessStore {
-  /**
-   * Records the viewer whose contacts are stored; returns true when
-   * another viewer's were purged, labels included.
-   */
+  /** Records whose contacts are stored; returns true when another viewer's were purged, labels included. */
   activateViewer(viewerId: string): boolean;
   /** Applies a catch-up page and moves the cursor; fails, applying nothing, when the policy has changed. */
   applyChanges(

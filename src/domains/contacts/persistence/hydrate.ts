@@ -119,10 +119,7 @@ function assignedOption(row: AssignmentRow, organizationId: string): ContactAttr
   return option;
 }
 
-/**
- * After a failed refresh the last known rights are kept, marked as
- * unconfirmed: unknown rights are not the same as none.
- */
+/** After a failed refresh the last known rights stay, marked unconfirmed: unknown is not none. */
 function freshnessOf(row: ContactRow, state?: ContactProjectionState): ContactRecord['capabilityFreshness'] {
   if (!state || state.status === 'UNINITIALIZED') return 'missing';
   if (state.status !== 'SYNCED') return 'refreshing';

@@ -19,10 +19,7 @@ export interface ContactAttributeProjectionState {
 /** A row of `contact_projection_state`. */
 export interface ContactProjectionState extends ContactAttributeProjectionState {
   policy_revision: string | null;
-  /**
-   * Increased when a baseline starts: the answer to a request made
-   * under an earlier epoch belongs to a replaced copy.
-   */
+  /** Increased when a baseline starts: answers to requests of an earlier epoch belong to a replaced copy. */
   projection_epoch: number;
 }
 

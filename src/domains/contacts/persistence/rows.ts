@@ -220,10 +220,7 @@ const listFields = [
 ] as const;
 const textFields = ['subgroupId', 'sharedNotesRev', 'privateNotesRev'] as const;
 
-/**
- * Replaces missing lists by empty ones and missing texts by null; returns the
- * same record when there is nothing to replace.
- */
+/** Makes missing lists empty and missing texts null; returns the same record if none is missing. */
 function normalizeContactShape(record: ContactRecord): ContactRecord {
   const corrections: Partial<ContactRecord> = {};
   for (const field of listFields) if (!Array.isArray(record[field])) corrections[field] = [];

@@ -18,10 +18,7 @@ const otherPolicy = /CONTACT_POLICY_REVISION_(CHANGED|MIXED)/i;
 
 type Page = CatchUpPage<ContactProjectionEvent> & UnderPolicy;
 
-/**
- * Keeps the contacts current. They depend on the viewer's rights,
- * so a new policy revision means a new baseline.
- */
+/** Keeps the contacts current. They depend on rights: a new policy revision means a new baseline. */
 export class ContactProjectionRunner extends ProjectionRunner<ContactProjectionBundle, Page> {
   constructor(services: RunnerServices) {
     super(services, {

@@ -54,10 +54,7 @@ const unavailable: ContactDetailPresentation = {
   freshnessKey: 'unavailable',
 };
 
-/**
- * Pushes changes of contacts to their listeners; those of one contact
- * share one snapshot and one refresh of its notes.
- */
+/** Pushes changes of contacts; the listeners of one share its snapshot and one refresh of its notes. */
 export class ContactDetailWatcher {
   private readonly entries = new Map<string, WatchedContact>();
   private readonly entryOfListener = new Map<string, WatchedContact>();

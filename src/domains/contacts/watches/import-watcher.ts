@@ -19,10 +19,7 @@ interface Watch {
   snapshot: ContactImportAvailability | null;
 }
 
-/**
- * Tells its watchers whether contacts can be imported: after every
- * change, and repeatedly while data is missing.
- */
+/** Tells whether contacts can be imported: after every change, and repeatedly while data is missing. */
 export class ContactImportWatcher {
   private readonly watches = new Map<string, Watch>();
   private readonly lastStates = new Map<string, ContactImportState>();

@@ -163,8 +163,7 @@ class Run {
   }
 
   private settle({ keys }: ContactWorkflowStep, { events }: ContactChangeResult): void {
-    // The answer lists everybody whom the backend has imported; the
-    // local copy may be incomplete during a reload.
+    // The answer lists everybody who was imported; the local copy may be incomplete during a reload.
     const imported = new Set(
       events.map(({ bundle, sharedCore }) => (bundle?.sharedCore ?? sharedCore)?.telegramUserId),
     );

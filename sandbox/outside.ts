@@ -86,8 +86,8 @@ export async function createOutside(options: OutsideOptions = {}): Promise<Outsi
 }
 
 /**
- * Maps the hosts of the sign-in and of the maps to the backend's port, so that
- * the page needs no other URLs or content policy.
+ * Maps the hosts of the sign-in and of the maps to the backend's port, so that the page needs no
+ * other URLs or content policy.
  */
 function browserRoute(backend: Backend): Outside['browser'] {
   const { region, authInitUrl, authCheckUrl } = configuration.channels.beta;

@@ -71,8 +71,8 @@ export class Script extends RequestScript<RecordedRequest, Step> {
   }
 
   /**
-   * Applies the script to one request. Returns the result to send, or the
-   * connection failure that the endpoint must simulate.
+   * Applies the script to one request. Returns the result to send, or the connection failure that
+   * the endpoint must simulate.
    */
   async play(
     document: PreparedDocument,

@@ -11,8 +11,8 @@ const READING_MS = 1200;
 const TYPING_MS = 2500;
 
 /**
- * Makes people read the user's messages, type, and answer, for somebody who tries
- * the program. Returns a function that stops this.
+ * Makes people read the user's messages, type, and answer, for somebody who tries the program. Returns a
+ * function that stops this.
  */
 export function keepCompany(account: Account): () => void {
   const { clock, people, viewerId } = account;

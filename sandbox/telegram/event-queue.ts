@@ -4,8 +4,8 @@ import { setImmediate } from 'node:timers';
 const batchSize = 32;
 
 /**
- * Delivers events one by one like the library: each in its own turn of the
- * event loop, so that promises settle in between.
+ * Delivers events one by one like the library: each in its own turn of the event loop, so that
+ * promises settle in between.
  */
 export class EventQueue {
   private readonly events: (() => void)[] = [];

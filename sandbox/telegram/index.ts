@@ -67,8 +67,8 @@ export interface SandboxTelegram {
   /** Refuses the method's next request, or the next `times`, until the returned function is called. */
   fail(method: string, error: ScriptedError, times?: number): () => void;
   /**
-   * Restricts the user's account for spam, so that it can't add or write to new
-   * people, until the returned function is called.
+   * Restricts the user's account for spam, so that it can't add or write to new people, until the
+   * returned function is called.
    */
   restrictForSpam(): () => void;
   /**

@@ -7,8 +7,8 @@ import type { TelegramObject } from '../../src/telegram/port';
 import { toInstalledShape } from '../../src/telegram/tdlib';
 
 /**
- * The beginning of the library's error for a request that it cannot parse; one that
- * it can parse fails because there is no client.
+ * The beginning of the library's error for a request that it cannot parse; one that it can parse fails
+ * because there is no client.
  */
 const UNREADABLE = 'Failed to parse';
 

@@ -4,8 +4,8 @@ import type { ContentKind } from '../telegram/account/contents';
 import type { Guide, Tour } from './tour';
 
 /**
- * The share of the list's height by which it is scrolled: pictures overlap a little,
- * so that every row is complete in one of them.
+ * The share of the list's height by which it is scrolled: pictures overlap a little, so that every row is
+ * complete in one of them.
  */
 const PAGE_SHARE = 0.85;
 const CONTENT_PAGES = 13;

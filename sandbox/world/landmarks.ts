@@ -21,8 +21,8 @@ interface Parts {
 }
 
 /**
- * Adds the chats and people that each exist for one test case. They are added last,
- * so that the rest of the world doesn't change.
+ * Adds the chats and people that each exist for one test case. They are added last, so that the rest of
+ * the world doesn't change.
  */
 export function addLandmarks(parts: Parts): Landmarks {
   const { seed, nowMs, people, contactIds, largeGroupSize, chats, telegram } = parts;

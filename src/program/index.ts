@@ -30,9 +30,9 @@ export interface ProgramEnvironment {
 }
 
 /**
- * Everything that happens when the main program loads, in order: the profile before
- * any file in it, the log before anything that is logged, the guard of the channels
- * before any channel. The launcher reports a failure.
+ * Everything that happens when the main program loads, in order: the profile before any file in it,
+ * the log before anything that is logged, the guard of the channels before any channel. The
+ * launcher reports a failure.
  */
 export async function startProgram({
   shell,

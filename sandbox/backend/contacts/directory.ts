@@ -169,8 +169,8 @@ export class Directory {
   }
 
   /**
-   * Passes the contact on to a remaining holder or the workspace's creator; deletes
-   * it when only people who have left could see it.
+   * Passes the contact on to a remaining holder or the workspace's creator; deletes it when only people
+   * who have left could see it.
    */
   private handOver(contact: Contact, holders: Contact['holders']): void {
     const write = (action: string, make: (stamp: Stamp) => Partial<Contact>) =>

@@ -72,8 +72,8 @@ export class DirectoryView {
     const capabilities = this.capabilities(contact);
     const holder = holderOf(contact, this.userId);
     const privateNotesRev = contact.privateNotesRevs[this.userId] ?? null;
-    // A member who first learns of a contact from the workspace's stream
-    // uses that event's revision for the personal path.
+    // A member who first learns of a contact from the workspace's stream uses that event's
+    // revision for the personal path.
     const viewerAccess = { granted: holder !== undefined, rev: contact.sharedRev };
     return {
       policyRevision: this.policyRevision,

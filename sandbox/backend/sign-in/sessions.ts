@@ -18,8 +18,8 @@ interface Session {
   id: string;
   subject: string;
   /**
-   * When the password was entered. A refresh doesn't change it, which is
-   * why a privileged session requires the password.
+   * When the password was entered. A refresh doesn't change it, which is why a privileged
+   * session requires the password.
    */
   authenticatedAtMs: number;
   isRevoked: boolean;

@@ -53,8 +53,8 @@ export function userPoolOperations(parts: Parts): PoolOperations {
   const challenges = new Map<string, SrpChallenge & { account: PoolAccount }>();
   const wrongPasswords = new Map<PoolAccount, { count: number; lastAtMs: number }>();
   /**
-   * Accounts from the pool's own sign-up whose code was not entered yet,
-   * by the e-mail address that is their user name.
+   * Accounts from the pool's own sign-up whose code was not entered yet, by the e-mail address
+   * that is their user name.
    */
   const unconfirmed = new Map<string, PoolAccount>();
 

@@ -80,8 +80,8 @@ export function tellPast(chat: ToldChat): Past {
 }
 
 /**
- * The time since a chat's last message, and the number of messages: must
- * be the first draws from the history's traits.
+ * The time since a chat's last message, and the number of messages: must be the first draws
+ * from the history's traits.
  */
 function drawExtent(traits: Random): { quietSeconds: number; count: number } {
   return {

@@ -7,8 +7,8 @@ type Handler<Method extends Td.$FunctionName> = (
 ) => Td.$FunctionResultByName[Method] | Promise<Td.$FunctionResultByName[Method]>;
 
 /**
- * The handlers of a family of requests, by method. `device.account` throws the
- * right error for handlers that need an account.
+ * The handlers of a family of requests, by method. `device.account` throws the right error for
+ * handlers that need an account.
  */
 export type Handlers = { [Method in Td.$FunctionName]?: Handler<Method> };
 

@@ -91,8 +91,8 @@ export function registerMembershipWorkflows(services: MembershipWorkflowServices
 
   let isClosed = false;
   /**
-   * Deferred until all listeners have received the event. The account becomes
-   * active slightly before the backend's session.
+   * Deferred until all listeners have received the event. The account becomes active slightly
+   * before the backend's session.
    */
   const resumeSoon = () =>
     queueMicrotask(() => {

@@ -151,8 +151,8 @@ export class MembershipWorkflowRunner {
   }
 
   /**
-   * Continues every interrupted workflow whose workspace is loaded; if an
-   * outcome is unknown, the workspace must also be open.
+   * Continues every interrupted workflow whose workspace is loaded; if an outcome is unknown, the
+   * workspace must also be open.
    */
   resume(): void {
     const { store, rules, canReconcile, isGone } = this.deps;

@@ -86,9 +86,9 @@ export class GraphqlClient {
   }
 
   /**
-   * Sends a document and returns its data, by root field. What the backend could not tell of a record is undefined in it;
-   * a whole record may be null. Sent once more, with a new token, when the token
-   * was refused, and after a pause when the backend was too busy: in both cases it has done nothing yet.
+   * Sends a document and returns its data, by root field. What the backend could not tell of a record is
+   * undefined in it; a whole record may be null. Sent once more, with a new token, when the token was
+   * refused, and after a pause when the backend was too busy: in both cases it has done nothing yet.
    */
   async request<Data = Record<string, unknown>>(query: string, variables?: Variables): Promise<Data> {
     const { accountLifecycle, clock } = this.options;

@@ -105,8 +105,8 @@ function applyNoteChange(
   const state = contacts.getState(viewerId, organizationId);
   const isInStep = state?.status === 'SYNCED' && state.policy_revision === result.notes.policyRevision;
   if (!isInStep || !areNotesAtLeast(result.notes, contact)) {
-    // The note is saved, so this must not be reported as a failure: the user would
-    // post it again. The detail watch fetches it later.
+    // The note is saved, so this must not be reported as a failure: the user would post it again.
+    // The detail watch fetches it later.
     context.announce(organizationId, 'workspace_contacts');
     context.startReconcile(organizationId);
     return { ...result, discarded: true };

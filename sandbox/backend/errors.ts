@@ -11,7 +11,7 @@ export class Refusal extends Error {
   }
 }
 
-/** Told by its name: the backend may belong to the built sandbox, which has a class of its own. */
+/** Recognised by its name: the backend may belong to the built sandbox, which has a class of its own. */
 export const isRefusal = (error: unknown) => error instanceof Error && error.name === 'BackendRefusal';
 
 /** Refusals that several operations use. */

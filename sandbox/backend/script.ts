@@ -21,8 +21,8 @@ export type Failure =
   /** A GraphQL error in an otherwise successful answer. */
   | { kind: 'graphql'; message: string; errorType?: string; errorInfo?: Record<string, unknown> }
   /**
-   * The operation succeeds, but one field of the answer is null, with an error next to the data. Where it must not be
-   * null, neither is there what holds it: `emptied` says how many steps of the path are left.
+   * The operation succeeds, but one field of the answer is null, with an error next to the data. Where the schema
+   * forbids null, what holds the field is null instead: `emptied` is the length of the path to it.
    */
   | { kind: 'field'; path: (string | number)[]; message: string; emptied?: number }
   /** The connection breaks before the backend has done anything. */

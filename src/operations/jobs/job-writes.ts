@@ -7,7 +7,7 @@ import { retried } from './task';
 
 const ID_SUFFIX_LENGTH = 8;
 
-/** With a failure when it was found to be impossible before. */
+/** Has a failure if planning has found that the task cannot succeed. */
 type PlannedTask = MembershipTaskPlan & Partial<JobPlan['failedTasks'][number]>;
 
 export const makeBulkJobId = (prefix: string, now: number, suffix = randomSuffix(ID_SUFFIX_LENGTH)): string =>

@@ -9,7 +9,7 @@ import type { Task } from './task';
 /** How many earlier messages a user who is added to a basic group can see. */
 const FORWARD_LIMIT = 100;
 
-/** More than one request can add. */
+/** How many additions are read of a chat's log: more than one request can make. */
 const LOG_PAGE = 100;
 
 /**

@@ -88,7 +88,7 @@ const has =
   (record: R | null) =>
     fields.every((field) => (record?.[field] ?? null) !== null);
 
-/** Whether a record has what it is useless without. */
+/** Whether a record has the fields without which it cannot be used. */
 const isUsable = {
   organization: has<Organization>('id', 'name'),
   membership: has<Membership>('id', 'organizationId', 'entityId', 'entityType', 'telegramUserId', 'role'),

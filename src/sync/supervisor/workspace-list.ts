@@ -69,7 +69,7 @@ export class WorkspaceList {
   private lastReconcileAt = 0;
   /** The stream was connected, failed or dropped before: what it has missed must be asked for. */
   private streamMayHaveMissed = false;
-  /** Aborted when the list that the stream has announced is not to be asked for any more. */
+  /** Aborted when the announced list need not be requested any more. */
   private announcement = new AbortController();
 
   constructor(private readonly services: WorkspaceListServices) {

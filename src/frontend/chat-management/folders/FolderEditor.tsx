@@ -9,7 +9,7 @@ import { FolderEditorDialog } from './FolderEditorDialog';
 interface FolderEditorProps {
   /** Null creates a folder. */
   folderId: number | null;
-  /** The test is true while the user has gone on to nothing else since. */
+  /** `stays` returns whether the user still waits for the folder. */
   onCreated(stays: UserStays): void;
   onEdited(): void;
   onClose(): void;

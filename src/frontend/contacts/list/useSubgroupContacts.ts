@@ -51,7 +51,7 @@ export function useSubgroupContacts(
       );
     },
   });
-  // Nobody joins the candidates while the user is choosing, but whoever is moved or hidden shows it.
+  // While the user is choosing, nobody joins the candidates, but those who are moved or hidden leave them.
   const [offeredIds, setOfferedIds] = useState<ReadonlySet<string> | null>(null);
   if (!addOpen && offeredIds) setOfferedIds(null);
   if (addOpen && followed.value && !offeredIds) {

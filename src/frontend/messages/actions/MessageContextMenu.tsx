@@ -145,7 +145,7 @@ function useOnceReady(isReady: boolean): boolean {
 }
 
 interface EntriesProps extends MessageContextMenuProps {
-  /** The message as it was when the menu opened. Whatever can be switched goes by it, so that nothing is undone. */
+  /** The message as it was when the menu opened: "Pin" must not turn into "Unpin" when a colleague pins it. */
   opened: Td.message;
   reactions: readonly string[];
   properties: Td.messageProperties | undefined;

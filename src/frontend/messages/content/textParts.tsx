@@ -28,7 +28,7 @@ export function BodyText({ text, children, onMentionClick, ...stamp }: BodyTextP
   if (!text?.text) return null;
   return (
     <div dir="auto" className={classNames(formattedTextStyles.textContent, styles.text)}>
-      {/* An element of its own, without the time. */}
+      {/* An element of its own, so that the text can be found without the time. */}
       <span>
         <FormattedText text={text} onMentionClick={onMentionClick} />
       </span>

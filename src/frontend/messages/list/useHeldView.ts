@@ -1,14 +1,14 @@
 import { type RefObject, useEffect, useEffectEvent, useRef, useState } from 'react';
 
-/** For so long after a move of the pointer, its next press is taken to be aimed at what it saw then. */
+/** How long after a move of the pointer a press is taken to be aimed at what lay there then. */
 const AIMING_MS = 700;
 const CHECK_INTERVAL_MS = 100;
 /** Matches rows while messages are selected, and the row whose menu is open. */
 const ROW_IN_USE = '[data-message-id]:is([data-selectable], [data-state="open"])';
 
 /**
- * Tells when a list must not follow its new rows: while messages are selected, a row's menu is open or the pointer
- * has just moved over the list, from the first row that comes then until nothing of this is the case.
+ * Returns whether the list must stay in place although new rows have come: they came while messages were selected,
+ * a row's menu was open or the pointer had just moved over the list, and one of these is still true.
  */
 export function useHeldView(scrollerRef: RefObject<HTMLElement | null>, lastRow: unknown): boolean {
   const movedAt = useRef(Number.NEGATIVE_INFINITY);

@@ -7,13 +7,12 @@ interface WorkspaceListProps {
   /** What is listed, such as "members". */
   noun: string;
   isEmpty: boolean;
-  /** How the read of the list from the local copy stands. */
+  /** Whether the list is being read from the local copy. */
   loading?: boolean;
   error?: unknown;
   onRetry?(): void;
   /** Shown when there is certainly nothing to list. */
   none: Pick<EmptyStateProps, 'icon' | 'title' | 'description'>;
-  /** The list. */
   children: ReactNode;
 }
 

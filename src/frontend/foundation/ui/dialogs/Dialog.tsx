@@ -27,7 +27,7 @@ export interface DialogProps
   flush?: boolean;
   /** Why the last attempt failed; always visible above the buttons. */
   error?: ReactNode;
-  /** An `Alert` in the same place. */
+  /** An `Alert` above the buttons. */
   notice?: ReactNode;
   /** Prevents closing while `busy`. If false, even the cancel button stays enabled. */
   holdWhileBusy?: boolean;

@@ -16,11 +16,11 @@ import { queryMembershipPage } from '../src/sync/reads/membership-pages';
 import { createTestEngine, type TestEngine } from '../src/sync/testing';
 import { type BenchResult, limited, longestPause, median, timeOf, timeOfTask } from './result';
 
-const memberCount = 20_000;
+const MEMBER_COUNT = 20_000;
 const orgId = 'workspace-1';
 const ROUNDS = 3;
 const MISSED_CHANGES = 250; // each is an event of the new subgroup and one of the workspace
-const pageSize = 60;
+const PAGE_SIZE = 60;
 /** By then the backend and the engine have finished all work caused by the changes. */
 const SETTLED_MS = 500;
 
@@ -29,7 +29,7 @@ export async function run(): Promise<BenchResult[]> {
   for (const level of ['log', 'warn'] as const) console[level] = () => {};
   const folder = mkdtempSync(join(tmpdir(), 'zulvo-bench-'));
   const backend = await createBackend({
-    world: generateWorld({ workspaceSizes: [memberCount], nowMs: Date.now() }),
+    world: generateWorld({ workspaceSizes: [MEMBER_COUNT], nowMs: Date.now() }),
   });
   const measure = new SyncMeasurements(backend, folder);
   try {
@@ -138,7 +138,7 @@ class SyncMeasurements {
       entityType: 'organization',
       entityId: orgId,
       currentUserId: this.userId,
-      limit: pageSize,
+      limit: PAGE_SIZE,
       cursor: null,
       filter: null,
     };

@@ -9,7 +9,7 @@ import { createOutside, launchApp, type Outside, type SandboxApp } from './launc
 
 const patience = { interval: 20, timeout: 20_000 };
 /** The program's limit for simultaneous membership changes. */
-const changesAtOnce = 3;
+const CHANGES_AT_ONCE = 3;
 const folder = mkdtempSync(join(tmpdir(), 'zulvo-telegram-'));
 
 let outside: Outside;
@@ -152,7 +152,7 @@ it('every membership change waits for as long as Telegram demands', async () => 
   const { chats, contactIds, people, telegram, userId } = outside.world;
   const groups = chats
     .filter(({ creatorId, kind }) => creatorId === userId && kind === 'supergroup')
-    .slice(0, changesAtOnce);
+    .slice(0, CHANGES_AT_ONCE);
   const newcomers = people
     .filter(({ id }) => contactIds.includes(id) && !telegram.reluctantIds.includes(id))
     .filter(({ id }) => groups.every(({ memberIds }) => !memberIds.includes(id)))
@@ -172,6 +172,6 @@ it('every membership change waits for as long as Telegram demands', async () => 
     delayMs: 0,
   });
   stop();
-  expect(answer).toMatchObject({ total: 2 * changesAtOnce, succeeded: 2 * changesAtOnce, failed: 0 });
-  expect(refusals).toBe(changesAtOnce); // only those in progress when Telegram first refused
+  expect(answer).toMatchObject({ total: 2 * CHANGES_AT_ONCE, succeeded: 2 * CHANGES_AT_ONCE, failed: 0 });
+  expect(refusals).toBe(CHANGES_AT_ONCE); // only those in progress when Telegram first refused
 });

@@ -1,7 +1,7 @@
 import { setImmediate } from 'node:timers';
 
 /** How many events are delivered before other work can run. */
-const batchSize = 32;
+const BATCH_SIZE = 32;
 
 /**
  * Delivers events one by one like the library: each in its own turn of the event loop, so that
@@ -16,7 +16,7 @@ export class EventQueue {
   }
 
   private deliver(): void {
-    const batch = this.events.slice(0, batchSize);
+    const batch = this.events.slice(0, BATCH_SIZE);
     const last = batch.pop();
     for (const event of batch) setImmediate(event);
     setImmediate(() => {

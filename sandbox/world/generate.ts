@@ -44,7 +44,7 @@ export interface WorldOptions {
 
 const DAY_MS = 24 * 60 * 60 * 1000;
 /** The workspaces grew over this time. */
-const historyMs = 400 * DAY_MS;
+const HISTORY_MS = 400 * DAY_MS;
 /** Groups of the user that no workspace manages yet, for onboarding. */
 const UNMANAGED_CHAT_COUNT = 24;
 const CONTACT_COUNT = 30;
@@ -186,7 +186,7 @@ function makeAccounts(people: Person[]): ZulvoAccount[] {
 
 function makeWorkspace(builder: Builder, index: number, size: number): WorkspaceDescription {
   const { random, nowMs, people, user } = builder;
-  const createdAtMs = nowMs - historyMs + index * DAY_MS;
+  const createdAtMs = nowMs - HISTORY_MS + index * DAY_MS;
   const others = random.sample(people.slice(1), size - 1);
   const userSeat = userSeats[index] ?? adminSeat;
   const owner = userSeat.role === 'owner' ? user : others[0]!;
@@ -333,7 +333,7 @@ function makeGroup(
     groupId: String(number),
     title,
     description: random.chance(0.5) ? `Everything about ${title}.` : '',
-    createdAtMs: random.between(nowMs - 2 * historyMs, nowMs - 40 * DAY_MS),
+    createdAtMs: random.between(nowMs - 2 * HISTORY_MS, nowMs - 40 * DAY_MS),
     creatorId: creator.id,
     adminIds: random
       .sample([...memberIds], 3)

@@ -8,7 +8,7 @@ import { getDb } from '../services/sqlite';
 /** The chats of each list, from the top. */
 type ChatLists = Record<string, string[]>;
 
-const maxTestMs = 60_000;
+const MAX_TEST_MS = 60_000;
 let stage: Stage;
 /** What the mirror must contain in the end. */
 let chatLists: ChatLists;
@@ -25,7 +25,7 @@ beforeAll(async () => {
   requestCount = telegram.requests().length - before;
   chatLists = await askTelegramForLists(program);
   await quit(program);
-}, maxTestMs);
+}, MAX_TEST_MS);
 afterAll(() => stage.close());
 
 /** The chats that the program can show. */
@@ -111,7 +111,7 @@ describe('at every point of a first start the user can', () => {
         await quit(second);
       }
     },
-    maxTestMs,
+    MAX_TEST_MS,
   );
 
   it(
@@ -131,7 +131,7 @@ describe('at every point of a first start the user can', () => {
         await quit(program);
       }
     },
-    maxTestMs,
+    MAX_TEST_MS,
   );
 
   it(
@@ -157,6 +157,6 @@ describe('at every point of a first start the user can', () => {
       await mirrorIsWhole();
       await quit(program);
     },
-    maxTestMs,
+    MAX_TEST_MS,
   );
 });

@@ -9,7 +9,7 @@ import { StateTable } from '../domains/contacts/persistence/projection-state';
 import { getDb } from '../services/sqlite';
 import type { ContactRecord } from '../shared/contact-records';
 
-const maxTestMs = 120_000;
+const MAX_TEST_MS = 120_000;
 const patiently = { interval: 10, timeout: 30_000 };
 
 let stage: Stage;
@@ -18,7 +18,7 @@ let organizationId: string;
 
 beforeAll(async () => {
   stage = await createStage({ world: { workspaceSizes: [12, 12] } });
-}, maxTestMs);
+}, MAX_TEST_MS);
 afterEach(async () => {
   vi.restoreAllMocks();
   await quit();
@@ -120,7 +120,7 @@ it(
     expect(await ask('contacts:stats', { organizationId })).toMatchObject({ total: before + 70 });
     await vi.waitFor(expectExactCopy, patiently);
   },
-  maxTestMs,
+  MAX_TEST_MS,
 );
 
 it(
@@ -151,7 +151,7 @@ it(
     await vi.waitFor(expectExactCopy, patiently);
     expect(loads()).toBe(before + 1);
   },
-  maxTestMs,
+  MAX_TEST_MS,
 );
 
 describe('while colleagues change the contacts and the program is killed, cut off and loaded anew', () => {
@@ -236,6 +236,6 @@ describe('while colleagues change the contacts and the program is killed, cut of
         [],
       );
     },
-    maxTestMs,
+    MAX_TEST_MS,
   );
 });

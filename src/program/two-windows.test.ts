@@ -2,7 +2,7 @@ import { afterAll, beforeAll, expect, it, vi } from 'vitest';
 import { createStage, type Stage, type StagedProgram } from '../../sandbox/in-process';
 import type { ChatListPage } from '../shared/telegram-records';
 
-const maxTestMs = 60_000;
+const MAX_TEST_MS = 60_000;
 let stage: Stage;
 let program: StagedProgram;
 
@@ -10,7 +10,7 @@ beforeAll(async () => {
   stage = await createStage({ world: { workspaceSizes: [12] } });
   program = await stage.start(stage.newProfile());
   await program.establish();
-}, maxTestMs);
+}, MAX_TEST_MS);
 afterAll(async () => {
   program.shell.app.quit();
   await program.ended;
@@ -27,7 +27,7 @@ it(
       const { items } = (await page.invoke('td:listChats', { listKey: 'main' })) as ChatListPage;
       expect(items).not.toEqual([]);
       return Number(items[0]!.chatId);
-    }, maxTestMs);
+    }, MAX_TEST_MS);
     const view = { subscriptionId: 'chat', chatId, protect: false };
     await Promise.all([page.invoke('view:watchChat', view), second.contents.invoke('view:watchChat', view)]);
     expect(telegram.requests('openChat')).toEqual([{ _: 'openChat', chat_id: chatId }]);
@@ -39,5 +39,5 @@ it(
     await telegram.arrived('closeChat');
     expect(telegram.requests('openChat')).toHaveLength(1);
   },
-  maxTestMs,
+  MAX_TEST_MS,
 );

@@ -11,7 +11,7 @@ import { createTdlibPort, toInstalledShape } from './tdlib';
 // There this file runs itself once more.
 
 const isIsolated = process.env.ZULVO_ISOLATED_TEST === '1';
-const maxTestMs = 60_000;
+const MAX_TEST_MS = 60_000;
 
 const formatted = (text: string) => ({ _: 'formattedText', text, entities: [] });
 const poll = {
@@ -73,11 +73,11 @@ describe.skipIf(isIsolated)('the installed library', () => {
       const output = execFileSync(
         'unshare',
         ['-rn', process.execPath, vitest, 'run', '--project=node', file, '--reporter=verbose'],
-        { env: { ...process.env, ZULVO_ISOLATED_TEST: '1' }, encoding: 'utf8', timeout: maxTestMs },
+        { env: { ...process.env, ZULVO_ISOLATED_TEST: '1' }, encoding: 'utf8', timeout: MAX_TEST_MS },
       );
       expect(output).toContain('removes everything when the account is reset');
     },
-    maxTestMs,
+    MAX_TEST_MS,
   );
 });
 

@@ -3,7 +3,7 @@ import { createRandom } from '../../world/random';
 
 const hasComment = 0x10;
 const GZIP_HEADER_SIZE = 10;
-const frames = 120;
+const FRAMES = 120;
 
 /** Real stickers have dozens of layers whose outlines change in every frame. */
 const PETAL_COUNT = 48;
@@ -22,8 +22,8 @@ export function makeAnimatedSticker(variant: number, size: number): Buffer {
     a: 1,
     k: [
       { ...ease, t: 0, s: [256, 150, 0] },
-      { ...ease, t: frames / 2, s: [256, 380, 0] },
-      { t: frames, s: [256, 150, 0] },
+      { ...ease, t: FRAMES / 2, s: [256, 380, 0] },
+      { t: FRAMES, s: [256, 150, 0] },
     ],
   };
   const ball = { ty: 'el', d: 1, s: still([180, 180]), p: still([0, 0]) };
@@ -51,7 +51,7 @@ export function makeHeavySticker(variant: number, size: number): Buffer {
     const poses = Array.from({ length: PETAL_POSES }, () => outline(length));
     const k = [...poses, poses[0]].map((pose, step) => ({
       ...ease,
-      t: (step * frames) / PETAL_POSES,
+      t: (step * FRAMES) / PETAL_POSES,
       s: [pose],
     }));
     const stroke = { ty: 'st', c: still([1, 1, 1, 1]), o: still(60), w: still(2), lc: 2, lj: 2 };
@@ -73,7 +73,7 @@ function layer(ind: number, motion: object, shapes: object[]) {
     ao: 0,
     shapes: [{ ty: 'gr', it: [...shapes, transform] }],
     ip: 0,
-    op: frames,
+    op: FRAMES,
     st: 0,
     bm: 0,
   };
@@ -85,7 +85,7 @@ function pack(layers: object[], size: number): Buffer {
     v: '5.5.2',
     fr: 60,
     ip: 0,
-    op: frames,
+    op: FRAMES,
     w: 512,
     h: 512,
     ddd: 0,

@@ -4,7 +4,7 @@ import type { Td } from '../td';
 import { digitsOf } from '../world-index';
 import { type Handlers, ok } from './handlers';
 
-const codeLength = 5;
+const CODE_LENGTH = 5;
 /** Seconds until another code may be requested. */
 const CODE_TIMEOUT = 60;
 /** How many wrong passwords are allowed before Telegram requires a pause, and its length in seconds. */
@@ -19,7 +19,7 @@ interface SignIn {
 const signIns = new WeakMap<Device, SignIn>();
 
 /** The login code for the number: its last five digits. */
-export const codeFor = (phoneNumber: string) => digitsOf(phoneNumber).slice(-codeLength);
+export const codeFor = (phoneNumber: string) => digitsOf(phoneNumber).slice(-CODE_LENGTH);
 
 function expectState<State extends Td.AuthorizationState['_']>(
   device: Device,
@@ -45,7 +45,7 @@ function askForCode(device: Device, phoneNumber: string, type: Td.Authentication
       next_type:
         type._ === 'authenticationCodeTypeSms'
           ? undefined
-          : { _: 'authenticationCodeTypeSms', length: codeLength },
+          : { _: 'authenticationCodeTypeSms', length: CODE_LENGTH },
       timeout: CODE_TIMEOUT,
     },
   });
@@ -83,7 +83,7 @@ export const authorizationRequests = {
     const digits = digitsOf(phone_number);
     if (digits.length < 7 || digits.length > 15) throw invalid('PHONE_NUMBER_INVALID');
     signInOf(device).phoneNumber = digits;
-    askForCode(device, digits, { _: 'authenticationCodeTypeTelegramMessage', length: codeLength });
+    askForCode(device, digits, { _: 'authenticationCodeTypeTelegramMessage', length: CODE_LENGTH });
     return ok;
   },
 

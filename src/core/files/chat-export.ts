@@ -6,7 +6,7 @@ import type { ChatExportRequest } from '../bridge/contract/system';
 import { followTimeZone } from '../process';
 import { describeMessageForExport } from './message-text';
 
-const pageSize = 100; // messages; Telegram returns no more at once
+const PAGE_SIZE = 100; // messages; Telegram returns no more at once
 
 /** Asks Telegram for a page of a chat's messages. */
 export type TelegramInvoke = (request: Td.getChatHistory) => Promise<unknown>;
@@ -35,7 +35,7 @@ export async function collectMessages(
       chat_id: Number(chat_id),
       from_message_id: oldestId,
       offset: 0,
-      limit: pageSize,
+      limit: PAGE_SIZE,
       only_local: false,
     })) as { messages?: Array<ExportedMessage | null> };
     // A short page does not mean the end: Telegram returns what it has at hand. Only a page without older

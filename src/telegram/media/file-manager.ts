@@ -17,7 +17,7 @@ const KEPT_SNAPSHOTS = 2_000;
 /** Of 1 to 32: what the user looks at comes before what Telegram fetches by itself. */
 const DOWNLOAD_PRIORITY = 2;
 /** The page shows a watched file as loading, so one that was refused or broke off is asked for again after these pauses. */
-const retryPausesMs = [1_000, 3_000, 10_000, 30_000, 120_000];
+const RETRY_PAUSES_MS = [1_000, 3_000, 10_000, 30_000, 120_000];
 
 /** The setting that limits what is downloaded unasked, in bytes. Everything else counts as a document. */
 const sizeLimits = new Map<
@@ -199,7 +199,7 @@ export class TelegramFileManager extends PageService {
 
   private loadLater(watch: FileWatch): void {
     watch.cancelRetry?.();
-    const pauseMs = retryPausesMs[watch.failures++];
+    const pauseMs = RETRY_PAUSES_MS[watch.failures++];
     if (pauseMs === undefined || !this.isWatching(watch)) return;
     watch.cancelRetry = this.options.clock.after(pauseMs, () => void this.load(watch));
   }

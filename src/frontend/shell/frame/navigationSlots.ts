@@ -5,7 +5,7 @@ import { paths } from '../../foundation/routes';
 // The rail's dimensions; keep them in line with its style sheet.
 const TOP_SPACE_PX = 4;
 const GAP_PX = 6;
-const slotHeightsPx = { item: 48, separator: 1 };
+const SLOT_HEIGHTS_PX = { item: 48, separator: 1 };
 
 export interface NavigationItem {
   key: string;
@@ -50,5 +50,5 @@ export function indicatorOffsetOf(slots: readonly NavigationSlot[], activeIndex:
   if (position < 0) return null;
   return slots
     .slice(0, position)
-    .reduce((offset, { type }) => offset + slotHeightsPx[type] + GAP_PX, TOP_SPACE_PX);
+    .reduce((offset, { type }) => offset + SLOT_HEIGHTS_PX[type] + GAP_PX, TOP_SPACE_PX);
 }

@@ -95,18 +95,18 @@ function unreliable<Refused>(
     const number = ++mischief.asked;
     const isRefused = random.chance(REFUSAL_CHANCE);
     const delayMs = random.chance(DELAY_CHANCE) ? random.between(1, LONGEST_DELAY_MS) : 0;
-    const dawdle = async () => {
+    const delayAnswer = async () => {
       if (delayMs === 0) return;
       mischief.delayed += 1;
       await delay(delayMs);
     };
-    if (isOrdered) await dawdle();
+    if (isOrdered) await delayAnswer();
     try {
       if (!isRefused) return await proceed();
       mischief.refused += 1;
       return await refuse();
     } finally {
-      if (!isOrdered) await dawdle();
+      if (!isOrdered) await delayAnswer();
       if (number < latestAnswered) mischief.overtaken += 1;
       latestAnswered = Math.max(latestAnswered, number);
     }

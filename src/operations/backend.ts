@@ -3,7 +3,7 @@ import { codedError } from '../shared/coded-error';
 import { narrowWorkspaceMutations, workspaceMutations } from '../shared/graphql';
 import type { OrgPatchBatch } from '../shared/workspace-records';
 import type { SyncEngine } from '../sync';
-import { type OutcomeServices, sendSurely } from './outcomes';
+import { type OutcomeServices, sendMutation } from './outcomes';
 
 const mutations = { ...workspaceMutations, ...narrowWorkspaceMutations };
 
@@ -41,7 +41,7 @@ export class WorkspaceBackend {
 
   /** Sends a mutation and returns the changes that it made; nothing is stored yet. */
   async mutate(mutation: BatchMutation, input: object): Promise<OrgPatchBatch> {
-    return sendSurely(this.options, mutation, input, async () => {
+    return sendMutation(this.options, mutation, input, async () => {
       const batch = await this.request<OrgPatchBatch>(mutations[mutation], { input });
       return { ...batch, events: batch.events ?? [] };
     });

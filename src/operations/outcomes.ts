@@ -71,7 +71,7 @@ export interface OutcomeServices {
  * Sends a mutation. When its answer is lost, the local copy is brought up to date and tells whether it was made; the
  * batch is empty then, since the copy has the changes already.
  */
-export async function sendSurely(
+export async function sendMutation(
   { supervisor, getDb, clock }: OutcomeServices,
   mutation: string,
   input: MutationInput,

@@ -287,10 +287,10 @@ export class MembershipWorkflowRunner {
   private async queueJob(workflow: MembershipWorkflow, step: Step): Promise<void> {
     const { store, rules, enqueue } = this.deps;
     const { input } = workflow;
-    const departed = (input.chatIds ?? []).filter((chatId) => !workflow.chatIds.includes(chatId));
+    const goneChatIds = (input.chatIds ?? []).filter((chatId) => !workflow.chatIds.includes(chatId));
     const knownFailures = [
       ...(input.preflightFailures ?? []),
-      ...departed.map((chatId) => ({ chatId, errorCode: 'membership_changed', errorMessage: CHAT_LEFT })),
+      ...goneChatIds.map((chatId) => ({ chatId, errorCode: 'membership_changed', errorMessage: CHAT_LEFT })),
     ];
     if (workflow.chatIds.length + knownFailures.length === 0) {
       store.save(workflow, { stage: 'completed' });

@@ -102,7 +102,7 @@ export class DesktopNotificationService {
 
   constructor(private readonly options: DesktopNotificationOptions) {
     this.clock = options.clock ?? wallClock;
-    this.summary = new CoalescingTimer(this.clock, SUMMARY_DELAY_MS, () => this.tellMissed());
+    this.summary = new CoalescingTimer(this.clock, SUMMARY_DELAY_MS, () => this.notifyOfMissed());
     this.windows = new NotificationWindows(options.shell);
     this.file = new JsonSettingsFile(
       join(options.profileFolder, 'desktop-notifications.json'),
@@ -183,32 +183,32 @@ export class DesktopNotificationService {
       message.date !== undefined &&
       message.date * 1_000 < this.clock.now() - this.clockAheadMs - MISSED_AFTER_MS;
     if (this.isConnected && !isOld) {
-      if (this.chatOf(message).isStored) this.tell([message]);
-      else this.clock.after(NEW_CHAT_DELAY_MS, () => this.tellLater([message]));
+      if (this.chatOf(message).isStored) this.notify([message]);
+      else this.clock.after(NEW_CHAT_DELAY_MS, () => this.notifyIfSignedIn([message]));
     } else {
       this.missed.push(message);
       this.summary.schedule();
     }
   }
 
-  private tellMissed(): void {
+  private notifyOfMissed(): void {
     if (!this.isConnected) return; // more may come; the connection's return schedules this again
     const { missed } = this;
     this.missed = [];
-    this.tellLater(missed);
+    this.notifyIfSignedIn(missed);
   }
 
-  private tellLater(messages: readonly Loose<Td.message>[]): void {
+  private notifyIfSignedIn(messages: readonly Loose<Td.message>[]): void {
     try {
       this.options.account.accountStore.assertActive();
     } catch {
       return; // the account was signed out meanwhile
     }
-    this.tell(messages);
+    this.notify(messages);
   }
 
   /** Shows one notification for those of the messages that need one. */
-  private tell(messages: readonly Loose<Td.message>[]): void {
+  private notify(messages: readonly Loose<Td.message>[]): void {
     const { notifications } = this.options.shell;
     const preferences = this.getPreferences();
     followTimeZone(); // for the quiet hours

@@ -210,8 +210,8 @@ export class MirrorBinding {
       changeBus,
       onForumTopicActivity: (activity) => {
         // New messages are counted here; what a deletion or further reading leaves unread, only Telegram knows.
-        const isLess = activity.source === 'updateDeleteMessages' || isReadFurther(db, activity);
-        if (isLess || this.isForumShown(activity.chatId)) refresher.schedule(activity);
+        const leavesFewerUnread = activity.source === 'updateDeleteMessages' || isReadFurther(db, activity);
+        if (leavesFewerUnread || this.isForumShown(activity.chatId)) refresher.schedule(activity);
       },
       hydrationGenerationForList: (list) => primer.getHydrationGeneration(list),
       // Shutting down, the account is no longer active, and what Telegram still sends is written all the same.

@@ -10,7 +10,7 @@ import type {
 import type { MutationResults } from '../backend/gateway';
 import { type ContactsServiceOptions, ServiceContext } from './context';
 import { fetchIncludedPeople } from './included-people';
-import { overLatest } from './latest-fields';
+import { mergeWithLatest } from './latest-fields';
 import { sendChange } from './lost-changes';
 import { applyResult } from './mutation-results';
 import { ContactNotes } from './notes';
@@ -49,7 +49,7 @@ export class ContactsService {
   ): Promise<ContactMutations[Key]['answer']> {
     const { context, notes } = this;
     checkpoint();
-    const sent = await overLatest(context, viewerId, key, input, (scope) =>
+    const sent = await mergeWithLatest(context, viewerId, key, input, (scope) =>
       this.includedPeople(viewerId, scope),
     );
     checkpoint();

@@ -34,7 +34,7 @@ const latestFields: {
 };
 
 /** The input to send: what the user has changed since `seen`, laid over the contact as it is now. */
-export async function overLatest<Key extends ContactMutationKey>(
+export async function mergeWithLatest<Key extends ContactMutationKey>(
   { contacts }: ServiceContext,
   viewerId: string,
   key: Key,

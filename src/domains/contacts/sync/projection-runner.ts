@@ -26,7 +26,7 @@ const MAX_ERROR_CODE_LENGTH = 120;
 
 export const cursorExpired = /cursor.*expired/is;
 /** Failures after which the stored cursor or rows cannot be trusted. */
-const breaksCopy = /cursor|snapshot.*expired|integrity/is;
+const copyFailures = /cursor|snapshot.*expired|integrity/is;
 
 export interface RunnerServices extends ContactRepositories {
   api: ContactsGraphqlGateway;
@@ -124,7 +124,7 @@ export abstract class ProjectionRunner<Item, Page extends CatchUpPage<unknown>> 
   }
 
   protected isCopyBroken(failure: string): boolean {
-    return breaksCopy.test(failure);
+    return copyFailures.test(failure);
   }
 
   protected async reachTip(pass: Pass): Promise<void> {

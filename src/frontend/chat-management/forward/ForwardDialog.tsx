@@ -1,3 +1,4 @@
+import { VisuallyHidden } from 'radix-ui';
 import { type UIEvent, useMemo, useState } from 'react';
 import type { ChatSummary, ForumTopicRow } from '../../../shared/telegram-records';
 import { AvatarTelegram } from '../../foundation/avatars';
@@ -109,7 +110,7 @@ function OpenForwardDialog({ onClose, onForward, message }: Omit<ForwardDialogPr
       description={
         !forum && (
           <>
-            <span className={styles.spoken}>Choose one or more chats to forward this message to</span>
+            <VisuallyHidden.Root>Choose one or more chats to forward this message to</VisuallyHidden.Root>
             <span>{selection.size > 0 ? `${selection.size} selected: ${titles}` : 'Select destination'}</span>
           </>
         )

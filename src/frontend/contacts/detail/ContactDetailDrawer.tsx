@@ -192,7 +192,7 @@ interface ProfileHeaderProps {
 
 function ProfileHeader({ contact, edits, busy, canSave }: ProfileHeaderProps) {
   const userId = Number(contact.telegramUserId);
-  const hintAbout = (field: 'firstName' | 'lastName') => {
+  const renameHint = (field: 'firstName' | 'lastName') => {
     const name = edits.renamedMeanwhile(field);
     return name !== null && `Changed meanwhile: “${name}”`;
   };
@@ -204,7 +204,7 @@ function ProfileHeader({ contact, edits, busy, canSave }: ProfileHeaderProps) {
           <FieldInput
             fullWidth
             aria-label="First name"
-            hint={hintAbout('firstName')}
+            hint={renameHint('firstName')}
             dir="auto"
             placeholder="First Name"
             value={edits.draft.firstName}
@@ -217,7 +217,7 @@ function ProfileHeader({ contact, edits, busy, canSave }: ProfileHeaderProps) {
           <FieldInput
             fullWidth
             aria-label="Last name"
-            hint={hintAbout('lastName')}
+            hint={renameHint('lastName')}
             dir="auto"
             placeholder="Last Name"
             value={edits.draft.lastName}

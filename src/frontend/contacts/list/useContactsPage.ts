@@ -45,10 +45,10 @@ export function useContactsPage(organizationId: string, active: boolean) {
   }, [active]);
 
   const list = useContactList({ organizationId, rows: pages.rows });
-  const messaged = useRef<ContactRecord>(null);
+  const lastMessaged = useRef<ContactRecord>(null);
   const messaging = useAsyncAction(
     (contact: ContactRecord) => {
-      messaged.current = contact;
+      lastMessaged.current = contact;
       return contactsClient.message(contact.telegramUserId);
     },
     { describeError: describeContactError },
@@ -67,7 +67,7 @@ export function useContactsPage(organizationId: string, active: boolean) {
     hasAnswered: !pages.loading,
     error: messaging.error ?? (pages.error ? describeContactError(pages.error) : null),
     retry() {
-      if (messaging.error && messaged.current) messaging.run(messaged.current);
+      if (messaging.error && lastMessaged.current) messaging.run(lastMessaged.current);
       else void pages.reload(pages.rows.length + 1);
     },
     canLoadMore: pages.hasMore && !pages.pending && !pages.error,

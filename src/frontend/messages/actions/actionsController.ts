@@ -135,7 +135,7 @@ export class ActionsController {
     if (messages.length > 1 && !isSending) return this.askToDelete(messages);
     const deletions = await planDeletion(messages);
     if (deletions.length === 0) return this.set({ notice: "This message can't be deleted" });
-    await this.attempt(deleteAloud(deletions), 'Failed to delete message:', "Couldn't delete the message");
+    await this.attempt(deleteAndAnnounce(deletions), 'Failed to delete message:', "Couldn't delete the message");
   }
 
   async askToDelete(messages: Messages = this.selected): Promise<void> {
@@ -155,7 +155,7 @@ export class ActionsController {
     const wasSelected = this.isSelection(dialog.messages);
     const asked = new Set(dialog.messages.map(messageKey));
     await this.confirm(
-      deleteAloud(dialog.deletions).then(() => {
+      deleteAndAnnounce(dialog.deletions).then(() => {
         if (this.selected.every((message) => asked.has(messageKey(message)))) this.cancelSelection();
       }),
       'Failed to delete selected messages:',
@@ -256,7 +256,7 @@ export class ActionsController {
   }
 }
 
-async function deleteAloud(deletions: readonly Deletion[]): Promise<void> {
+async function deleteAndAnnounce(deletions: readonly Deletion[]): Promise<void> {
   await deleteMessages(deletions);
   announce(`${formatCount(deletions.length, 'message')} deleted`);
 }

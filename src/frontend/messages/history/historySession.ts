@@ -92,7 +92,7 @@ export class HistorySession {
   /** Repeats the request that failed last. */
   private repeatFailed?: () => Promise<void>;
   /** Telegram does not know the chat's last message, and reports no new ones in that state. */
-  private isBlind = false;
+  private areUpdatesPaused = false;
   private isReaderAtEnd = true;
   /** Something was loaded, now or when the chat was open before. */
   private hasPage: boolean;
@@ -121,7 +121,7 @@ export class HistorySession {
     this.isSameAccount = historyEpoch.begin();
     const { chatId } = this.subject;
     const chat = this.currentChat();
-    this.isBlind = chat !== null && !chat.last_message;
+    this.areUpdatesPaused = chat !== null && !chat.last_message;
     const listeners = [
       onTelegramUpdate(HISTORY_UPDATES, 'all', (update) => this.hear(update)),
       onTelegramUpdate('updateChatLastMessage', { chatId }, ({ last_message }) =>
@@ -172,7 +172,7 @@ export class HistorySession {
       await this.request('newer', async (land) => {
         land({ type: 'newer', messages: await readNewer(this.subject, anchor) });
       });
-    } else if (gapAfter !== null && !this.isBlind && !this.requests.has('newest')) {
+    } else if (gapAfter !== null && !this.areUpdatesPaused && !this.requests.has('newest')) {
       await this.loadNewest();
     }
   };
@@ -233,7 +233,7 @@ export class HistorySession {
 
   private async request(kind: RequestKind, run: (land: Land) => Promise<void>): Promise<void> {
     const isAwaited = kind === 'jump' || (kind === 'newest' && (this.history.isJumped || !this.hasPage));
-    const inFlight: RequestInFlight = { missed: [], hadGap: this.isBlind, isAwaited };
+    const inFlight: RequestInFlight = { missed: [], hadGap: this.areUpdatesPaused, isAwaited };
     const isCurrent = () => this.requests.get(kind) === inFlight && this.isSameAccount();
     this.requests.set(kind, inFlight);
     this.view.setState({ error: null, isLoading: this.isAwaited() });
@@ -303,13 +303,13 @@ export class HistorySession {
   }
 
   private reloadAfterGap(lastMessage: Td.message | null | undefined): void {
-    const wasBlind = this.isBlind;
-    this.isBlind = !lastMessage;
-    if (!this.isBlind && !wasBlind) return;
+    const werePaused = this.areUpdatesPaused;
+    this.areUpdatesPaused = !lastMessage;
+    if (!this.areUpdatesPaused && !werePaused) return;
     for (const request of this.requests.values()) request.hadGap = true;
     this.applyBatch();
     this.show(reduceHistory(this.history, { type: 'gap' }));
-    if (!this.isBlind && !this.history.isJumped) void this.loadNewest();
+    if (!this.areUpdatesPaused && !this.history.isJumped) void this.loadNewest();
   }
 
   private applyBatch(): void {

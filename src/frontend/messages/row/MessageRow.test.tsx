@@ -65,8 +65,8 @@ it.each([true, false])(
     show(words('Two'), { id: 2 }, false);
     await screen.findByText('Ann Lee');
     screen.getByText('Two');
-    const isForTheEar = (element: HTMLElement) => element.style.clip !== '';
-    await waitFor(() => expect(screen.getAllByText('Ann Lee').map(isForTheEar)).toEqual([false, true]));
+    const isVisuallyHidden = (element: HTMLElement) => element.style.clip !== '';
+    await waitFor(() => expect(screen.getAllByText('Ann Lee').map(isVisuallyHidden)).toEqual([false, true]));
   },
 );
 

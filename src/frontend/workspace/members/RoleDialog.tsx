@@ -1,3 +1,4 @@
+import { VisuallyHidden } from 'radix-ui';
 import type * as Td from 'tdlib-types';
 import { Check, ChevronRight } from '../../foundation/icons';
 import { Badge, Dialog, Separator, Tooltip } from '../../foundation/ui';
@@ -38,7 +39,7 @@ export function RoleDialog({ userId, user, shownRole, choices, onClose }: RoleDi
     <Dialog
       isOpen
       title="Manage Roles"
-      description={<span className={styles.unseen}>Change the role for this user</span>}
+      description={<VisuallyHidden.Root>Change the role for this user</VisuallyHidden.Root>}
       onClose={onClose}
     >
       <PersonLine user={user} size={48} name={memberDisplayName(user)} handle={memberHandle(user, userId)} />

@@ -32,7 +32,7 @@ interface Edits<Values> {
   after: Values;
 }
 
-const layOver = <Values>(values: Values, { before, after }: Edits<Values>) =>
+const applyEdits = <Values>(values: Values, { before, after }: Edits<Values>) =>
   mergeEdits(before, after, values);
 
 /** What Telegram has not confirmed yet, by view and chat: a view that is opened again shows it as saved. */
@@ -68,8 +68,8 @@ export function useDraft<Values extends object>(
   const key = `${view} ${group.chat.id}`;
   const sent = useSentEdits((byView) => byView[key] ?? NOTHING_SENT) as readonly Edits<Values>[];
   const [edits, setEdits] = useState<Edits<Values>>();
-  const read = group.records && sent.reduce(layOver, valuesOf(group.records));
-  const withEdits = (values: Values, held = edits) => (held ? layOver(values, held) : values);
+  const read = group.records && sent.reduce(applyEdits, valuesOf(group.records));
+  const withEdits = (values: Values, held = edits) => (held ? applyEdits(values, held) : values);
   const values = read && withEdits(read);
   return {
     values,

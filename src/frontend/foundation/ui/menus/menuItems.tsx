@@ -54,7 +54,7 @@ const typedOver = new WeakSet<Element>();
  * No text typed over an open menu presses an entry. It goes on in the field where the user was writing, which closes the
  * menu; without such a field it is ignored, and Enter and Space count again only after an arrow key.
  */
-function leadTextAway(event: KeyboardEvent): void {
+function redirectTyping(event: KeyboardEvent): void {
   const { key, ctrlKey, metaKey, altKey } = event;
   const target = event.target as Element;
   const menu = target.closest('[role="menu"]');
@@ -103,7 +103,7 @@ function ignoreSlip(event: ReactPointerEvent): void {
 export const containedEvents = {
   onClick: stopPropagation,
   onKeyDown: stopPropagation,
-  onKeyDownCapture: leadTextAway,
+  onKeyDownCapture: redirectTyping,
   onPointerUpCapture: ignoreSlip,
 };
 

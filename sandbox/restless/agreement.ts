@@ -8,7 +8,7 @@ import { openWorkspace } from './company';
 import type { Phone } from './phone';
 
 const COMPARED_CHATS = 40;
-const MOST_REPORTED = 12;
+const MAX_REPORTED = 12;
 const LOOK_AGAIN_MS = 250;
 
 /** What the program shows of a subject, and what is true: one line for each item. */
@@ -39,7 +39,7 @@ function describeDifference([subject, { shown, actual }]: [string, Comparison[st
     return place < 0 ? [] : [`${subject} are in another order: ${shown[place]} instead of ${actual[place]}`];
   }
   const lines = [...missing.map((line) => `not shown: ${line}`), ...wrong.map((line) => `not true: ${line}`)];
-  return lines.slice(0, MOST_REPORTED).map((line) => `${subject}, ${line}`);
+  return lines.slice(0, MAX_REPORTED).map((line) => `${subject}, ${line}`);
 }
 
 async function compareChats(app: SandboxApp, { ask }: Phone): Promise<Comparison> {

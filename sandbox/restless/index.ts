@@ -24,7 +24,7 @@ export { awaitRest } from './rest';
  */
 const STEPS_PER_ROUND = 10;
 /** The most steps in one place; a short run divides its steps among all places. */
-const LONGEST_STAY = 50;
+const MAX_STAY = 50;
 /** A short run never loses its power. */
 const ROUNDS_PER_START = 20;
 const COMPANY_CHANCE = 0.3;
@@ -65,7 +65,7 @@ export async function runRestlessUser(
   let readFaults = watchFaults(app);
   const random = createRandom(seed);
   const companyRandom = createRandom(~seed);
-  const stay = Math.min(LONGEST_STAY, steps / places.length);
+  const stay = Math.min(MAX_STAY, steps / places.length);
   const roundsPerStay = Math.max(1, Math.floor(stay / STEPS_PER_ROUND));
   const tried: Tried = new Map();
   const book = new Book(app);

@@ -4,7 +4,7 @@ import type { Failure } from '../backend/script';
 import type { SandboxApp } from '../launch';
 import type { Random } from '../world/random';
 
-const LONGEST_DELAY_MS = 800;
+const MAX_DELAY_MS = 800;
 const DELAY_CHANCE = 0.3;
 const REFUSAL_CHANCE = 0.1;
 
@@ -94,7 +94,7 @@ function unreliable<Refused>(
   return async <Answer>({ proceed }: { proceed(): Promise<Answer> }) => {
     const number = ++mischief.asked;
     const isRefused = random.chance(REFUSAL_CHANCE);
-    const delayMs = random.chance(DELAY_CHANCE) ? random.between(1, LONGEST_DELAY_MS) : 0;
+    const delayMs = random.chance(DELAY_CHANCE) ? random.between(1, MAX_DELAY_MS) : 0;
     const delayAnswer = async () => {
       if (delayMs === 0) return;
       mischief.delayed += 1;

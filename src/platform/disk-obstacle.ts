@@ -3,7 +3,7 @@ import { dirname } from 'node:path';
 import { errorMessage } from '../shared/error-text';
 
 /** With less, the database and the browser fail now and then, each in its own way. */
-const LEAST_FREE_BYTES = 10 * 1024 * 1024;
+const MIN_FREE_BYTES = 10 * 1024 * 1024;
 
 /** What keeps the program from writing to its folder, in a sentence for the user; null when nothing does. */
 export function findDiskObstacle(folder: string): string | null {
@@ -12,7 +12,7 @@ export function findDiskObstacle(folder: string): string | null {
   try {
     accessSync(present, constants.W_OK);
     const { bavail, bsize } = statfsSync(present);
-    return bavail * bsize < LEAST_FREE_BYTES ? `The disk that holds ${folder} is full.` : null;
+    return bavail * bsize < MIN_FREE_BYTES ? `The disk that holds ${folder} is full.` : null;
   } catch (error) {
     return `Zulvo cannot write to ${folder} (${errorMessage(error)}).`;
   }

@@ -17,8 +17,8 @@ import { createTestEngine, TestClock, type TestEngine } from './testing';
 /** Time is counted in turns of the event loop, which a slow machine has as many of as a fast one. */
 const TURN_MS = 25;
 const STEPS = Number(process.env.CHAOS_STEPS ?? 400);
-const LONGEST_STEP_MS = 3_500;
-const LONGEST_FAILURE_MS = 37_500;
+const MAX_STEP_MS = 3_500;
+const MAX_FAILURE_MS = 37_500;
 /** Long enough for the slowest of the engine's paces, which asks for the list of workspaces. */
 const RECOVERY_MS = 375_000;
 const RECOVERY_STEP_MS = 2_500;
@@ -64,10 +64,10 @@ it("ends with exactly the backend's rows, whatever has failed on the way", { tim
     if (random.chance(0.4)) {
       const end = random.pick(failures)();
       endings.add(end);
-      clock.after(random.between(0, LONGEST_FAILURE_MS), () => endings.delete(end) && end());
+      clock.after(random.between(0, MAX_FAILURE_MS), () => endings.delete(end) && end());
     }
     if (random.chance(0.3)) program.sync(); // during whatever fails just now
-    await pass(random.between(0, LONGEST_STEP_MS));
+    await pass(random.between(0, MAX_STEP_MS));
   }
   for (const end of endings) end();
   endings.clear();

@@ -10,7 +10,7 @@ import type { DbChangedEvent, SyncStateEvent } from '../shared/events';
 import { createSyncEngine, type SyncEngineOptions } from './engine';
 
 /** Shorter waits are pauses; the engine's time-outs and its steady paces are at least this long. */
-const SHORTEST_TIMEOUT_MS = 10_000;
+const MIN_TIMEOUT_MS = 10_000;
 
 interface Timer {
   atMs: number;
@@ -31,7 +31,7 @@ export class TestClock implements Clock {
   }
 
   after(ms: number, callback: () => void): () => void {
-    const timer = { atMs: this.timeMs + ms, isPause: ms < SHORTEST_TIMEOUT_MS, callback };
+    const timer = { atMs: this.timeMs + ms, isPause: ms < MIN_TIMEOUT_MS, callback };
     this.timers.add(timer);
     return () => this.timers.delete(timer);
   }

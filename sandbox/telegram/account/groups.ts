@@ -16,7 +16,7 @@ import {
 } from './rights';
 import { aspect, traitsOf } from './traits';
 
-export const LARGEST_BASIC_GROUP = 200;
+export const MAX_BASIC_GROUP_MEMBERS = 200;
 
 export interface Member {
   status: Td.ChatMemberStatus;
@@ -295,7 +295,7 @@ export class Groups {
     for (const { chatId, basicGroupId } of telegram.upgradedGroups) {
       const supergroup = this.ofChat(Number(chatId))!;
       const story = { ...index.groups.get(Number(chatId))!, id: `-${basicGroupId}`, groupId: basicGroupId };
-      const memberIds = [...new Set([story.creatorId, ...story.memberIds])].slice(0, LARGEST_BASIC_GROUP);
+      const memberIds = [...new Set([story.creatorId, ...story.memberIds])].slice(0, MAX_BASIC_GROUP_MEMBERS);
       const before = new Group({ ...story, memberIds, kind: 'basicGroup' }, seed, viewerId);
       before.upgradedToId = supergroup.id;
       supergroup.upgradedFromId = before.id;

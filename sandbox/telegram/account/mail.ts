@@ -394,9 +394,9 @@ const deletion = ({ id }: Chat, message_ids: number[]): Td.updateDeleteMessages 
 });
 
 /** Telegram's limits for photos: bytes, width plus height in pixels, and the ratio of the sides. */
-const MOST_PHOTO_BYTES = 10_000_000;
-const MOST_PHOTO_PIXELS = 10_000;
-const STEEPEST_PHOTO = 20;
+const MAX_PHOTO_BYTES = 10_000_000;
+const MAX_PHOTO_PIXELS = 10_000;
+const MAX_PHOTO_RATIO = 20;
 
 /** Telegram measures an uploaded picture itself and ignores the size that the program sends. */
 async function measurePhoto(content: Td.MessageContent): Promise<void> {
@@ -405,8 +405,8 @@ async function measurePhoto(content: Td.MessageContent): Promise<void> {
   if (size?.type !== 'i') return;
   try {
     const { width = 0, height = 0, orientation = 1 } = await sharp(size.photo.local.path).metadata();
-    const isTooLarge = width + height > MOST_PHOTO_PIXELS || size.photo.size > MOST_PHOTO_BYTES;
-    if (isTooLarge || Math.max(width, height) > STEEPEST_PHOTO * Math.min(width, height))
+    const isTooLarge = width + height > MAX_PHOTO_PIXELS || size.photo.size > MAX_PHOTO_BYTES;
+    if (isTooLarge || Math.max(width, height) > MAX_PHOTO_RATIO * Math.min(width, height))
       throw new Error('Too large');
     const isTurned = orientation > 4;
     Object.assign(size, isTurned ? { width: height, height: width } : { width, height });

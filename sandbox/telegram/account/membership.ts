@@ -2,7 +2,7 @@ import { invalid, tooManyRequests } from '../refusal';
 import type { Td } from '../td';
 import type { Account } from '.';
 import type { Chat } from './chats';
-import { type Group, groupUpdate, LARGEST_BASIC_GROUP } from './groups';
+import { type Group, groupUpdate, MAX_BASIC_GROUP_MEMBERS } from './groups';
 import { hasRight, isInside, left, member, type Right } from './rights';
 
 /** How many memberships an account may change within a minute. */
@@ -46,7 +46,7 @@ export class Membership {
     if (people.isReluctant(userId)) return;
     // people who have left can return only by a link, or be added by a mutual contact
     if (before && !people.get(userId).is_mutual_contact) throw invalid('USER_NOT_MUTUAL_CONTACT');
-    if (group.kind === 'basicGroup' && group.memberCount >= LARGEST_BASIC_GROUP)
+    if (group.kind === 'basicGroup' && group.memberCount >= MAX_BASIC_GROUP_MEMBERS)
       throw invalid('USERS_TOO_MUCH');
   }
 

@@ -20,7 +20,7 @@ const day = 24 * 3600;
 /** The age of the oldest last message of a chat, and the duration of private chats. */
 const QUIET_DAYS = 250;
 const ACQUAINTANCE_DAYS = 700;
-const LONGEST_HISTORY = 6000;
+const MAX_HISTORY_LENGTH = 6000;
 /** People write in bursts of this many messages, within a tenth of the time until the next burst. */
 const BURST_SIZE = 8;
 const BURST_SHARE = 0.1;
@@ -86,7 +86,7 @@ export function tellPast(chat: ToldChat): Past {
 function drawExtent(traits: Random): { quietSeconds: number; count: number } {
   return {
     quietSeconds: Math.floor(traits.fraction() ** 4 * QUIET_DAYS * day),
-    count: 5 + Math.floor(traits.fraction() ** 3 * LONGEST_HISTORY),
+    count: 5 + Math.floor(traits.fraction() ** 3 * MAX_HISTORY_LENGTH),
   };
 }
 

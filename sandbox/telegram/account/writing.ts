@@ -5,8 +5,8 @@ import type { Account } from '.';
 import { animatedEmojiContent, countVotes } from './contents';
 import { toFormatted } from './text';
 
-const LONGEST_TEXT = 4096;
-const LONGEST_CAPTION = 1024;
+const MAX_TEXT_LENGTH = 4096;
+const MAX_CAPTION_LENGTH = 1024;
 
 type Input<Kind extends Td.InputMessageContent$Input['_']> = Extract<
   Td.InputMessageContent$Input,
@@ -31,7 +31,7 @@ export function writeContent(
 
 export function toCaption(input: Td.formattedText$Input | undefined): Td.formattedText {
   const caption = toFormatted(input);
-  if (caption.text.length > LONGEST_CAPTION) throw invalid('MEDIA_CAPTION_TOO_LONG');
+  if (caption.text.length > MAX_CAPTION_LENGTH) throw invalid('MEDIA_CAPTION_TOO_LONG');
   return caption;
 }
 
@@ -92,7 +92,7 @@ const writers: Writers = {
   inputMessageText({ text, link_preview_options }, { stickers }) {
     const formatted = toFormatted(text);
     if (formatted.text === '') throw invalid('Message text is empty');
-    if (formatted.text.length > LONGEST_TEXT) throw invalid('MESSAGE_TOO_LONG');
+    if (formatted.text.length > MAX_TEXT_LENGTH) throw invalid('MESSAGE_TOO_LONG');
     const emoji = animatedEmojiContent(stickers, formatted.text);
     const isLoneEmoji = /^\p{Extended_Pictographic}\uFE0F?$/u.test(formatted.text);
     if (isLoneEmoji && emoji.animated_emoji.sticker) return emoji;
@@ -281,15 +281,15 @@ type PollInput = Omit<Input<'inputMessagePoll'>, 'options' | 'type'> & {
   };
 };
 
-const FEWEST_OPTIONS = 2;
-const MOST_OPTIONS = 12;
+const MIN_OPTIONS = 2;
+const MAX_OPTIONS = 12;
 
 function writePoll(input: PollInput, { people, now }: Account): Td.messagePoll {
   const { question, options = [], type, is_anonymous = false, open_period = 0, close_date = 0 } = input;
   const text = toFormatted(question);
   if (text.text === '') throw invalid('Poll question must be non-empty');
-  if (options.length < FEWEST_OPTIONS) throw invalid('Poll must have at least 2 option');
-  if (options.length > MOST_OPTIONS) throw invalid('Poll can have at most 12 options');
+  if (options.length < MIN_OPTIONS) throw invalid('Poll must have at least 2 option');
+  if (options.length > MAX_OPTIONS) throw invalid('Poll can have at most 12 options');
   const isQuiz = type?._.endsWith('Quiz') ?? false;
   return {
     _: 'messagePoll',

@@ -3,7 +3,7 @@ import { invalid, notFound } from '../refusal';
 import { type Handlers, ok } from './handlers';
 
 /** The most chats that Telegram returns at a time, regardless of the requested limit. */
-const LARGEST_PAGE = 100;
+const MAX_PAGE_SIZE = 100;
 /** Without Telegram Premium. */
 const pinLimits = { main: 5, archive: 100, folder: 100 };
 
@@ -13,7 +13,7 @@ export const chatListRequests = {
   loadChats({ chat_list, limit = 0 }, device) {
     const key = device.account.lists.keyOf(chat_list);
     if (limit <= 0) throw invalid('Parameter limit must be positive');
-    if (device.briefing.load(key, Math.min(limit, LARGEST_PAGE)) === 0) throw notFound();
+    if (device.briefing.load(key, Math.min(limit, MAX_PAGE_SIZE)) === 0) throw notFound();
     return ok;
   },
 

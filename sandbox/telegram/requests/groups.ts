@@ -6,13 +6,13 @@ import { invalid } from '../refusal';
 import type { Td } from '../td';
 import { type Handlers, ok } from './handlers';
 
-const LONGEST_TITLE = 128;
+const MAX_TITLE_LENGTH = 128;
 /** How many public groups and channels an account may own. */
-const MOST_PUBLIC_CHATS = 10;
+const MAX_PUBLIC_CHATS = 10;
 const usernamePattern = /^[a-z]\w{3,30}[a-z\d]$/i;
 
 const titleOf = (title = '') => {
-  const trimmed = title.trim().slice(0, LONGEST_TITLE);
+  const trimmed = title.trim().slice(0, MAX_TITLE_LENGTH);
   if (trimmed === '') throw invalid("Title can't be empty");
   return trimmed;
 };
@@ -154,7 +154,7 @@ export const groupRequests = {
     if (!usernamePattern.test(username)) return { _: 'checkChatUsernameResultUsernameInvalid' };
     const holder = account.publicity.find(username);
     if (holder !== undefined && holder !== chat_id) return { _: 'checkChatUsernameResultUsernameOccupied' };
-    if (!current?.isPublic && own.length >= MOST_PUBLIC_CHATS)
+    if (!current?.isPublic && own.length >= MAX_PUBLIC_CHATS)
       return { _: 'checkChatUsernameResultPublicChatsTooMany' };
     return { _: 'checkChatUsernameResultOk' };
   },

@@ -8,7 +8,7 @@ import type { Td } from '../td';
 import type { Telegram } from '../telegram';
 import { type Handlers, ok } from './handlers';
 
-const LARGEST_PAGE = 200;
+const MAX_PAGE_SIZE = 200;
 
 type Entry = [id: number, member: Member];
 type Filter = 'recent' | 'administrators' | 'contacts' | 'restricted' | 'banned' | 'bots';
@@ -53,7 +53,7 @@ function findMembers(account: Account, group: Group, filter: Filter, query: stri
 
 /** Every page in the middle of a list is one short, as if Telegram could not describe that member. */
 function page(entries: Entry[], offset: number, limit: number): Td.chatMembers {
-  const end = offset + Math.min(limit, LARGEST_PAGE);
+  const end = offset + Math.min(limit, MAX_PAGE_SIZE);
   const members = entries.slice(offset, end < entries.length ? Math.max(offset + 1, end - 1) : end);
   return {
     _: 'chatMembers',

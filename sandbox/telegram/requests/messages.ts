@@ -10,7 +10,7 @@ import { invalid, notFound } from '../refusal';
 import type { Td } from '../td';
 import { type Handlers, ok } from './handlers';
 
-const LARGEST_PAGE = 100;
+const MAX_PAGE_SIZE = 100;
 /** Own messages can be changed for two days, in seconds. */
 const EDIT_PERIOD = 2 * 24 * 3600;
 /** Only small groups provide who has seen a message, and only for a week. */
@@ -27,9 +27,9 @@ interface PageRequest {
 export function pageOf({ from_message_id = 0, offset = 0, limit = 0 }: PageRequest) {
   if (limit <= 0) throw invalid('Parameter limit must be positive');
   if (offset > 0) throw invalid('Parameter offset must be non-positive');
-  if (offset <= -LARGEST_PAGE) throw invalid('Parameter offset must be greater than -100');
+  if (offset <= -MAX_PAGE_SIZE) throw invalid('Parameter offset must be greater than -100');
   if (limit < -offset) throw invalid('Parameter limit must be greater than or equal to -offset');
-  return { fromId: from_message_id, offset, limit: Math.min(limit, LARGEST_PAGE) };
+  return { fromId: from_message_id, offset, limit: Math.min(limit, MAX_PAGE_SIZE) };
 }
 
 export function messagesOf(messages: (Td.message | null)[], total_count = messages.length): Td.messages {

@@ -6,8 +6,8 @@ import { digitsOf } from '../world-index';
 import { toChatPhoto } from './groups';
 import { type Handlers, ok } from './handlers';
 
-const LONGEST_NAME = 64;
-const LONGEST_BIO = 70;
+const MAX_NAME_LENGTH = 64;
+const MAX_BIO_LENGTH = 70;
 
 function change(account: Account, userId: number, fields: Partial<Td.user>): Td.user {
   const user = Object.assign(account.people.get(userId), fields);
@@ -23,11 +23,11 @@ function rename(
   last_name = '',
   more: Partial<Td.user> = {},
 ): void {
-  const name = first_name.trim().slice(0, LONGEST_NAME);
+  const name = first_name.trim().slice(0, MAX_NAME_LENGTH);
   if (name === '') throw invalid('First name must be non-empty');
   const user = change(account, userId, {
     first_name: name,
-    last_name: last_name.trim().slice(0, LONGEST_NAME),
+    last_name: last_name.trim().slice(0, MAX_NAME_LENGTH),
     ...more,
   });
   if (account.chats.find(userId)) {
@@ -43,7 +43,7 @@ export const profileRequests = {
   },
 
   setBio({ bio = '' }, { account }) {
-    if ([...bio].length > LONGEST_BIO) throw invalid('ABOUT_TOO_LONG');
+    if ([...bio].length > MAX_BIO_LENGTH) throw invalid('ABOUT_TOO_LONG');
     account.people.bios.set(account.viewerId, bio);
     account.tellFullInfo(account.viewerId);
     return ok;

@@ -101,8 +101,8 @@ function findOwnChats(account: Account, query: string): Chat[] {
   return query.trim() === '' ? chats : chats.filter((chat) => matches(account, chat, query.trim()));
 }
 
-const MOST_PUBLIC_CHATS = 10;
-const SHORTEST_PUBLIC_QUERY = 4;
+const MAX_PUBLIC_CHATS = 10;
+const MIN_PUBLIC_QUERY_LENGTH = 4;
 
 export const searchRequests = {
   searchChatMessages(request, device) {
@@ -202,11 +202,11 @@ export const searchRequests = {
 
   searchPublicChats({ query = '' }, { account }) {
     const wanted = query.trim().replace(/^@/, '').toLowerCase();
-    if (wanted.length < SHORTEST_PUBLIC_QUERY) return found([], 0);
-    const ids = account.publicity.search(wanted, MOST_PUBLIC_CHATS);
+    if (wanted.length < MIN_PUBLIC_QUERY_LENGTH) return found([], 0);
+    const ids = account.publicity.search(wanted, MAX_PUBLIC_CHATS);
     return found(
       ids.map((id) => account.chats.open(id)!),
-      MOST_PUBLIC_CHATS,
+      MAX_PUBLIC_CHATS,
     );
   },
 } satisfies Handlers;

@@ -9,9 +9,9 @@ import type { Td } from '../td';
 import { type Handlers, ok } from './handlers';
 import { findMessage, messagesOf } from './messages';
 
-const FEWEST_IN_ALBUM = 2;
-const MOST_IN_ALBUM = 10;
-const MOST_FORWARDED = 100;
+const MIN_IN_ALBUM = 2;
+const MAX_IN_ALBUM = 10;
+const MAX_FORWARDED = 100;
 
 /** The field for a message's topic in requests; some still use only its number. */
 type Topical = { readonly topic_id?: Td.MessageTopic$Input | null; readonly message_thread_id?: number };
@@ -126,8 +126,8 @@ export const sendingRequests = {
     const { account } = device;
     const { input_message_contents: inputs = [] } = request;
     const chat = device.chat(request.chat_id);
-    if (inputs.length < FEWEST_IN_ALBUM) throw invalid('There are too few messages to send');
-    if (inputs.length > MOST_IN_ALBUM) throw invalid('There are too many messages to send');
+    if (inputs.length < MIN_IN_ALBUM) throw invalid('There are too few messages to send');
+    if (inputs.length > MAX_IN_ALBUM) throw invalid('There are too many messages to send');
     const replyTo = replyOf(chat, request.reply_to);
     const topic = placeOf(chat, request, replyTo);
     requireOpenTopic(account, chat, topic);
@@ -145,7 +145,7 @@ export const sendingRequests = {
     const chat = device.chat(request.chat_id);
     const from = device.chat(request.from_chat_id);
     if (message_ids.length === 0) throw invalid('There are no messages to forward');
-    if (message_ids.length > MOST_FORWARDED) throw invalid('Too many messages to forward');
+    if (message_ids.length > MAX_FORWARDED) throw invalid('Too many messages to forward');
     if (message_ids.some((id, place) => place > 0 && id <= message_ids[place - 1]!)) {
       throw invalid('Message identifiers must be in a strictly increasing order');
     }

@@ -3,8 +3,8 @@ import { invalid } from '../refusal';
 import type { Td } from '../td';
 import { type Handlers, ok } from './handlers';
 
-const MOST_RECENT = 20;
-const MOST_FAVORITE = 5;
+const MAX_RECENT = 20;
+const MAX_FAVORITE = 5;
 
 const stickersOf = (stickers: Td.sticker[], limit = stickers.length): Td.stickers => ({
   _: 'stickers',
@@ -82,14 +82,14 @@ export const stickerRequests = {
   getRecentStickers: (_request, { account }) => stickersOf(account.stickers.recent),
 
   addRecentSticker({ sticker }, { account }) {
-    promote(account.stickers.recent, findSticker(account, sticker), MOST_RECENT);
+    promote(account.stickers.recent, findSticker(account, sticker), MAX_RECENT);
     return stickersOf(account.stickers.recent);
   },
 
   getFavoriteStickers: (_request, { account }) => stickersOf(account.stickers.favorite),
 
   addFavoriteSticker({ sticker }, { account }) {
-    promote(account.stickers.favorite, findSticker(account, sticker), MOST_FAVORITE);
+    promote(account.stickers.favorite, findSticker(account, sticker), MAX_FAVORITE);
     return ok;
   },
 

@@ -8,8 +8,8 @@ import { type Handlers, ok } from './handlers';
 import { readHistory } from './messages';
 import { toNotifications } from './notifications';
 
-const LONGEST_NAME = 128;
-const MOST_PINNED = 5;
+const MAX_NAME_LENGTH = 128;
+const MAX_PINNED = 5;
 
 type Named = { readonly chat_id?: number; readonly forum_topic_id?: number };
 
@@ -28,7 +28,7 @@ function requireManager({ group }: Chat, topic?: Topic): void {
 function nameOf(name = ''): string {
   const trimmed = name.trim();
   if (trimmed === '') throw invalid('Title must be non-empty');
-  return trimmed.slice(0, LONGEST_NAME);
+  return trimmed.slice(0, MAX_NAME_LENGTH);
 }
 
 /** Adds the service message for a change of a topic. */
@@ -167,7 +167,7 @@ export const topicRequests = {
     requireManager(chat);
     const { topics } = device.account;
     const pinned = [...topics.of(chat).values()].filter((it) => it.isPinned && it !== topic);
-    if (is_pinned && pinned.length >= MOST_PINNED) throw invalid('PINNED_TOO_MUCH');
+    if (is_pinned && pinned.length >= MAX_PINNED) throw invalid('PINNED_TOO_MUCH');
     topic.isPinned = is_pinned;
     topics.tell(chat, topic);
     return ok;

@@ -4,7 +4,7 @@ import { Epoch } from '../../shared/concurrency';
 
 /** Finished commands whose outcome a repeated request still gets. */
 const KEPT_COMMANDS = 100;
-const LONGEST_REQUEST_ID = 128; // UTF-16 code units
+const MAX_REQUEST_ID_LENGTH = 128; // UTF-16 code units
 
 interface Command {
   /** The canonical text of its input. */
@@ -36,7 +36,7 @@ export class IdempotentCommandRegistry {
     input: unknown,
     task: (assertCurrent: AssertCurrent) => Result | Promise<Result>,
   ): Promise<Result> {
-    if (typeof requestId !== 'string' || requestId === '' || requestId.length > LONGEST_REQUEST_ID) {
+    if (typeof requestId !== 'string' || requestId === '' || requestId.length > MAX_REQUEST_ID_LENGTH) {
       throw codedError('INVALID_REQUEST_ID');
     }
     if (this.expiredIds.has(requestId)) throw codedError('REQUEST_RESULT_EXPIRED');

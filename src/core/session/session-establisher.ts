@@ -3,7 +3,7 @@ import { type Clock, delay } from '../../shared/concurrency';
 import { tokenExpiryMs } from '../../shared/token-claims';
 
 const FIRST_BACKOFF_MS = 250;
-const LONGEST_BACKOFF_MS = 5_000;
+const MAX_BACKOFF_MS = 5_000;
 const RENEWAL_CHECK_MS = 60_000;
 /** A token that expires sooner than this is renewed. */
 const RENEW_BEFORE_MS = 300_000;
@@ -124,7 +124,7 @@ export class SessionEstablisher<Result> {
   }
 
   private async fly(token: string, isCurrent: () => boolean): Promise<Result> {
-    for (let backoffMs = FIRST_BACKOFF_MS; ; backoffMs = Math.min(backoffMs * 2, LONGEST_BACKOFF_MS)) {
+    for (let backoffMs = FIRST_BACKOFF_MS; ; backoffMs = Math.min(backoffMs * 2, MAX_BACKOFF_MS)) {
       await this.attempt.catch(() => {}); // its own caller handles the outcome
       if (!isCurrent()) break;
       const attempt = this.options.establishOnce(token, isCurrent);

@@ -4,7 +4,7 @@ import type { SendRequest } from '../../telegram/requests';
 
 type Content = Td.InputMessageContent$Input;
 
-const LARGEST_ALBUM = 10;
+const MAX_ALBUM_SIZE = 10;
 
 interface KindRule {
   /** Kinds of the same album can be sent together; null is always sent alone. */
@@ -65,7 +65,7 @@ export function groupCampaignAttachments(paths: readonly string[]): string[][] {
   for (const path of paths) {
     const { album } = kinds[fileKindFromPath(path)];
     const open = groups.at(-1);
-    if (open && album && album === openAlbum && open.length < LARGEST_ALBUM) open.push(path);
+    if (open && album && album === openAlbum && open.length < MAX_ALBUM_SIZE) open.push(path);
     else groups.push([path]);
     openAlbum = album;
   }

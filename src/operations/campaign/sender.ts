@@ -12,8 +12,8 @@ import {
   sendCampaignContent,
 } from './recipient';
 
-const SHORTEST_PAUSE_MS = 1_000;
-const LONGEST_PAUSE_MS = 5_000;
+const MIN_PAUSE_MS = 1_000;
+const MAX_PAUSE_MS = 5_000;
 const RATE_LIMITED =
   'Telegram signaled a rate limit, so the scheduled send was stopped to protect the account.';
 
@@ -33,7 +33,7 @@ type Outcome = Omit<BulkMessageResult, 'recipientId' | 'displayName' | 'identifi
 const delivered: Outcome = { status: 'sent', detail: 'Message delivered to Telegram.' };
 const skipped: Outcome = { status: 'skipped', detail: 'Skipped because Telegram rate-limited this batch.' };
 
-const randomMessageDelayMs = (): number => randomIntBetween(SHORTEST_PAUSE_MS, LONGEST_PAUSE_MS);
+const randomMessageDelayMs = (): number => randomIntBetween(MIN_PAUSE_MS, MAX_PAUSE_MS);
 
 const isRateLimitError = (error: unknown): boolean =>
   ['rate_limited', 'account_restricted'].includes(telegramFailure(error));

@@ -5,5 +5,5 @@ export { type ChatCommands, createChatCommands } from './chat-commands';
 export { onboardChatsCommand } from './onboarding';
 export { createOrgChatIdResolver } from './org-chat-ids';
 export type { SupergroupResolution } from './resolution';
-export { SMALLEST_BASIC_GROUP_ID, type SupergroupCandidate } from './reverse-resolver';
+export { MIN_BASIC_GROUP_ID, type SupergroupCandidate } from './reverse-resolver';
 export { createSupergroupResolver, type SupergroupResolver } from './supergroup-resolver';

@@ -6,7 +6,7 @@ import { type SupergroupResolution, supergroupResolution } from './resolution';
 const PROBES_AT_ONCE = 4;
 const PROBE_SPACING_MS = 250;
 /** Telegram's ids of basic group chats lie between this and 0; those of supergroups lie below. */
-export const SMALLEST_BASIC_GROUP_ID = -999_999_999_999;
+export const MIN_BASIC_GROUP_ID = -999_999_999_999;
 
 /** A supergroup of the account that may have begun as a basic group. */
 export interface SupergroupCandidate {
@@ -49,7 +49,7 @@ export function createReverseResolver(
   return async (chatIds, candidates) => {
     const signal = taskDrain.getSignal() ?? AbortSignal.abort(); // there is none once the drain has begun
     // For other chats, such as a supergroup that the user is not in, these requests would find nothing.
-    const findable = chatIds.filter((id) => Number(id) < 0 && Number(id) >= SMALLEST_BASIC_GROUP_ID);
+    const findable = chatIds.filter((id) => Number(id) < 0 && Number(id) >= MIN_BASIC_GROUP_ID);
     const isWanted = () => !signal.aborted && findable.some((chatId) => !found.has(chatId));
     await mapBounded(candidates, PROBES_AT_ONCE, async (candidate) => {
       if (!isWanted() || probed.has(candidate.supergroupId)) return;

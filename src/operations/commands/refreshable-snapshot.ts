@@ -4,7 +4,7 @@ import { logEvent } from '../../shared/log-record';
 import type { RefreshableSnapshotState } from '../../shared/workspace-commands';
 
 const FIRST_RETRY_MS = 1_000;
-const LONGEST_RETRY_MS = 30_000;
+const MAX_RETRY_MS = 30_000;
 
 type Observer<Value> = (snapshot: RefreshableSnapshotState<Value>) => void;
 
@@ -69,7 +69,7 @@ export class RefreshableSnapshot<Value> {
     } catch (error) {
       if (counts()) {
         this.cancelRetry = this.clock.after(this.retryMs, () => this.refresh());
-        this.retryMs = Math.min(this.retryMs * 2, LONGEST_RETRY_MS);
+        this.retryMs = Math.min(this.retryMs * 2, MAX_RETRY_MS);
         this.publish({ refreshing: false, error: errorMessage(error) });
       }
     }

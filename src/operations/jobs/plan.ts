@@ -8,7 +8,7 @@ const BULK_SLICE = 20;
 const MIN_DELAY_MS = 500;
 const DEFAULT_MAX_DELAY_MS = 1_500;
 /** Far below the maximum delay of a timer; one that overflows would fire at once. */
-const LONGEST_DELAY_MS = DAY_MS;
+const MAX_DELAY_MS = DAY_MS;
 
 export type MembershipAction = BulkMembershipJobInput['action'];
 
@@ -128,5 +128,5 @@ export function planJob(input: BulkMembershipJobInput): JobPlan {
 
 function readDelay(ms: number, leastMs: number): number {
   if (!Number.isFinite(ms)) throw new Error('Invalid membership delay');
-  return clamp(Math.ceil(ms), leastMs, LONGEST_DELAY_MS);
+  return clamp(Math.ceil(ms), leastMs, MAX_DELAY_MS);
 }

@@ -2,7 +2,7 @@
 import type { FailedMembershipUser } from '../../shared/membership-jobs';
 import type { Td } from '../../telegram/mirror';
 import type { SendRequest } from '../../telegram/requests';
-import { SMALLEST_BASIC_GROUP_ID } from '../chats';
+import { MIN_BASIC_GROUP_ID } from '../chats';
 import type { MembershipAction } from './plan';
 import type { Task } from './task';
 
@@ -43,7 +43,7 @@ export async function findSettled(
   return new Set(added);
 }
 
-const isBasicGroup = (chatId: string) => Number(chatId) >= SMALLEST_BASIC_GROUP_ID;
+const isBasicGroup = (chatId: string) => Number(chatId) >= MIN_BASIC_GROUP_ID;
 
 /**
  * Returns whom the user has added within the given time, by Telegram's clock. Only a supergroup has such a log, and

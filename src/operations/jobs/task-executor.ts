@@ -31,7 +31,7 @@ const MAX_ATTEMPTS = 3;
 const FIRST_BACKOFF_MS = 500;
 /** Until it is seen again whether Telegram's library has got to know a task's users. */
 const UNSEEN_PAUSE_MS = 5_000;
-const LONGEST_BACKOFF_MS = 8_000;
+const MAX_BACKOFF_MS = 8_000;
 
 const noChangeNeeded = { add: 'already_member', remove: 'not_member' };
 
@@ -152,7 +152,7 @@ export class TaskExecutor {
     if (sent.length > 1 && !isTransient && concernsUser(error)) return { kind: 'split' };
     if (telegramFailure(error) === noChangeNeeded[action]) return { kind: 'done', refused: [] };
     if (isTransient && task.attemptCount < MAX_ATTEMPTS) {
-      const pauseMs = floodWaitMs ?? backoffMs(task.attemptCount, FIRST_BACKOFF_MS, LONGEST_BACKOFF_MS);
+      const pauseMs = floodWaitMs ?? backoffMs(task.attemptCount, FIRST_BACKOFF_MS, MAX_BACKOFF_MS);
       const retryAtMs = this.options.clock.now() + pauseMs;
       return { kind: 'transient', errorMessage: membershipErrorText(error), retryAtMs, isUncertain };
     }

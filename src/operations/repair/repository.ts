@@ -1,6 +1,6 @@
 import { type Db, prepared } from '../../services/sqlite';
 import type { GroupChatType } from '../../shared/workspace-records';
-import { SMALLEST_BASIC_GROUP_ID, type SupergroupCandidate } from '../chats';
+import { MIN_BASIC_GROUP_ID, type SupergroupCandidate } from '../chats';
 import type { DismissedFailures } from './reports';
 
 /** A workspace's active record of a chat, with what the mirror knows of the chat. */
@@ -72,7 +72,7 @@ export function createLegacyChatRepairRepository(getDb: () => Db): LegacyChatRep
            CAST(json_extract(basic.raw_json, '$.upgraded_to_supergroup_id') AS TEXT) AS upgradedToSupergroupId
          ${activeRecords('LEFT JOIN td_basic_groups AS basic ON basic.basic_group_id = chat.basic_group_id')}
            AND (chat.type = 'chatTypeBasicGroup' OR (chat.chat_id IS NULL AND
-             CAST(record.telegramChatId AS INTEGER) BETWEEN ${SMALLEST_BASIC_GROUP_ID} AND -1))
+             CAST(record.telegramChatId AS INTEGER) BETWEEN ${MIN_BASIC_GROUP_ID} AND -1))
          ORDER BY record.updated_at_ms, record.id`,
       ).all(organizationId),
 

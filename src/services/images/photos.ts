@@ -12,7 +12,7 @@ import {
 
 /** How long the decoder may work on one image. */
 const DECODE_TIMEOUT_SECONDS = 5;
-const LEAST_PHOTO_SIDE = 160; // pixels; Telegram shows no smaller photo of a group or person
+const MIN_PHOTO_SIDE = 160; // pixels; Telegram shows no smaller photo of a group or person
 const PHOTO_QUALITY = 85; // percent, as JPEG
 
 /** Opens an image with the decoder, which is loaded only when the first one comes. */
@@ -46,7 +46,7 @@ export async function prepareGroupPhoto<Result>(
   use: (photoPath: string) => Promise<Result>,
 ): Promise<Result> {
   const bytes = await readImageFile(path);
-  await validateImage(bytes, LEAST_PHOTO_SIDE);
+  await validateImage(bytes, MIN_PHOTO_SIDE);
   const image = await decode(bytes);
   const photo = await image
     .autoOrient()

@@ -7,7 +7,7 @@ import type { DatabaseCheck } from './database-check';
 import { listLocalOrgEntities, orgIntegrityHashVersion, orgRootHash, readOrganization } from './hash';
 
 /** A workspace that was found sound is audited again after 1 to 1¼ minutes, each after its own interval. */
-const SHORTEST_INTERVAL_MS = 60_000;
+const MIN_INTERVAL_MS = 60_000;
 const INTERVAL_SPREAD_MS = 15_000;
 /** After a repair, mismatches cause no further one for an hour. */
 const REPAIR_COOLDOWN_MS = HOUR_MS;
@@ -58,7 +58,7 @@ const syncRequiredVerdict: IntegrityVerdict = { ...undecided, syncRequired: true
 export function integrityCheckIntervalMs(orgId: string): number {
   let hash = 0;
   for (const character of orgId) hash = (Math.imul(hash, 31) + character.charCodeAt(0)) >>> 0;
-  return SHORTEST_INTERVAL_MS + (hash % INTERVAL_SPREAD_MS);
+  return MIN_INTERVAL_MS + (hash % INTERVAL_SPREAD_MS);
 }
 
 function decideIntegrityRebuild({

@@ -12,7 +12,7 @@ import type { SyncSupervisor } from '../supervisor/supervisor';
 import { WorkspacePresentationService } from './presentation-service';
 
 const FIRST_RETRY_MS = 1_000;
-const LONGEST_RETRY_MS = 30_000;
+const MAX_RETRY_MS = 30_000;
 
 /** A change of any of these may change a snapshot. */
 const watchedTables: ReadonlySet<string> = new Set([...workspaceTables, 'contact_projection_state']);
@@ -144,7 +144,7 @@ export function registerWorkspaceWatch(services: WorkspaceWatchServices): Worksp
       if (!isCurrent()) return;
       showRecovery('error'); // the supervisor has logged why
       cancelRetry = clock.after(delayMs, () => {
-        void attemptRecovery(isCurrent, Math.min(delayMs * 2, LONGEST_RETRY_MS));
+        void attemptRecovery(isCurrent, Math.min(delayMs * 2, MAX_RETRY_MS));
       });
     }
   }

@@ -37,8 +37,8 @@ const waitingCodes: ReadonlySet<SyncErrorCode> = new Set([
   'CLIENT_UNAVAILABLE',
   'OFFLINE',
 ]);
-const SHORTEST_REPAIR_DELAY_MS = 500;
-const SHORTEST_RETRY_DELAY_MS = 250;
+const MIN_REPAIR_DELAY_MS = 500;
+const MIN_RETRY_DELAY_MS = 250;
 /** A timer may fire a moment early; the pass would find that its time has not come, and do nothing. */
 const TIMER_SLACK_MS = 50;
 
@@ -318,7 +318,7 @@ export class WorkspaceTicks {
     }
     stateMachine.publishState(orgId);
     if (delayMs === null) return;
-    const shortest = needsReload(code) ? SHORTEST_REPAIR_DELAY_MS : SHORTEST_RETRY_DELAY_MS;
+    const shortest = needsReload(code) ? MIN_REPAIR_DELAY_MS : MIN_RETRY_DELAY_MS;
     this.scheduleTick(orgId, Math.max(shortest, delayMs + TIMER_SLACK_MS));
   }
 

@@ -3,7 +3,7 @@ import type { Td } from '../mirror';
 import type { SendRequest } from '../requests';
 
 /** The number of custom emoji that Telegram returns at once. */
-const MOST_AT_ONCE = 200;
+const MAX_AT_ONCE = 200;
 
 interface Batch {
   ids: Set<string>;
@@ -19,7 +19,7 @@ export class CustomEmojiLoader {
   constructor(private readonly send: SendRequest) {}
 
   async load(customEmojiId: string): Promise<Td.sticker> {
-    if (!this.batch || this.batch.ids.size === MOST_AT_ONCE) this.batch = this.begin();
+    if (!this.batch || this.batch.ids.size === MAX_AT_ONCE) this.batch = this.begin();
     this.batch.ids.add(customEmojiId);
     const sticker = (await this.batch.stickers).get(customEmojiId);
     if (!sticker) throw codedError('EMOJI_UNAVAILABLE');

@@ -27,7 +27,7 @@ const KEEP_GROUP_MS = 30_000;
 const KEEP_STICKERS_MS = 300_000;
 
 const MAX_USER_IDS = 600;
-const GREATEST_MEMBER_PAGE = 200;
+const MAX_MEMBER_PAGE_SIZE = 200;
 
 /** Telegram's own bot that finds animations. */
 const gifBotName = 'gif';
@@ -152,7 +152,7 @@ export class TelegramEntityReader extends PageService {
 
   async members({ chatId, offset = 0, limit, query }: ChatMembersRequest): Promise<ChatMembersPage> {
     const from = Math.max(0, offset);
-    const pageSize = clamp(limit ?? GREATEST_MEMBER_PAGE, 1, GREATEST_MEMBER_PAGE);
+    const pageSize = clamp(limit ?? MAX_MEMBER_PAGE_SIZE, 1, MAX_MEMBER_PAGE_SIZE);
     const found = await this.findMembers(chatId, from, pageSize, query?.trim() ?? '');
     const people = found.members.flatMap((member) =>
       member.member_id._ === 'messageSenderUser' ? { ...member, userId: member.member_id.user_id } : [],

@@ -8,7 +8,7 @@ import { idText, type Td } from './td';
 /** From the last activity of a topic to its fetch, in milliseconds. */
 const DEFAULT_DEBOUNCE_MS = 400;
 /** The longest delay of a busy topic's fetch, in milliseconds. */
-const LONGEST_DEBOUNCE_MS = 2_000;
+const MAX_DEBOUNCE_MS = 2_000;
 
 /**
  * After a fetch, updates of the same topic mostly repeat what was fetched: for this time, in milliseconds,
@@ -90,7 +90,7 @@ export function createForumTopicRefresher({
     const now = clock.now();
     const pending = pendingFetches.get(key);
     pending?.cancel();
-    const latestAt = pending?.latestAt ?? now + LONGEST_DEBOUNCE_MS;
+    const latestAt = pending?.latestAt ?? now + MAX_DEBOUNCE_MS;
     const fetchAt = Math.max(Math.min(now + debounceMs, latestAt), pausedUntil);
     const cancel = clock.after(fetchAt - now, () => {
       pendingFetches.delete(key);

@@ -20,8 +20,8 @@ import {
 import type { SendRequest } from '../requests';
 import { MembershipPacer, type PauseRange } from './membership-pacer';
 
-const GREATEST_CONCURRENCY = 3;
-const GREATEST_RETRY_LIMIT = 5;
+const MAX_CONCURRENCY = 3;
+const MAX_RETRY_LIMIT = 5;
 const DEFAULT_RETRY_LIMIT = 2;
 const DEFAULT_DELAY_MS = 500;
 const DEFAULT_FORWARD_LIMIT = 100;
@@ -301,11 +301,11 @@ function readLimits(request: BulkMembershipRequest) {
   const maxDelayMs = Math.max(minDelayMs, numberOr(request.maxDelayMs, minDelayMs));
   return {
     concurrency: clamp(
-      Math.floor(numberOr(request.batchSize, GREATEST_CONCURRENCY)),
+      Math.floor(numberOr(request.batchSize, MAX_CONCURRENCY)),
       1,
-      GREATEST_CONCURRENCY,
+      MAX_CONCURRENCY,
     ),
-    retryLimit: clamp(Math.floor(numberOr(request.retryLimit, DEFAULT_RETRY_LIMIT)), 0, GREATEST_RETRY_LIMIT),
+    retryLimit: clamp(Math.floor(numberOr(request.retryLimit, DEFAULT_RETRY_LIMIT)), 0, MAX_RETRY_LIMIT),
     minDelayMs,
     maxDelayMs,
   };

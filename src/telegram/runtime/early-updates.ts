@@ -2,7 +2,7 @@ import { logEvent } from '../../shared/log-record';
 import type { TelegramObject } from '../port';
 
 /** Updates kept at most; beyond them the oldest is lost. */
-const MOST_UPDATES = 5_000;
+const MAX_UPDATES = 5_000;
 
 /** Keeps the updates that come before a gateway can take them. */
 export class EarlyUpdates {
@@ -10,9 +10,9 @@ export class EarlyUpdates {
   private lost = false;
 
   push(update: TelegramObject): void {
-    if (this.updates.length >= MOST_UPDATES) {
+    if (this.updates.length >= MAX_UPDATES) {
       this.updates.shift();
-      if (!this.lost) logEvent('warn', 'tdlib.projection.buffer_overflow', { limit: MOST_UPDATES });
+      if (!this.lost) logEvent('warn', 'tdlib.projection.buffer_overflow', { limit: MAX_UPDATES });
       this.lost = true;
     }
     this.updates.push(update);

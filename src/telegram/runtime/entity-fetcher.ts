@@ -23,7 +23,7 @@ import type { TelegramConnection } from './connection';
 import type { TdListPrimer } from './list-primer';
 
 const DEFAULT_CONCURRENCY = 8;
-const GREATEST_CONCURRENCY = 16;
+const MAX_CONCURRENCY = 16;
 
 const tracing = process.env.TDLIB_ACCESS_DEBUG === '1';
 
@@ -126,7 +126,7 @@ export class EntityFetcher {
       return !summary || (summary.accessState !== 'unavailable' && !(summary.chatType && summary.title));
     });
     const workerCount = Number.isFinite(concurrency)
-      ? clamp(Math.floor(concurrency), 1, GREATEST_CONCURRENCY)
+      ? clamp(Math.floor(concurrency), 1, MAX_CONCURRENCY)
       : DEFAULT_CONCURRENCY;
     await primer.runForegroundTask(() =>
       mapBounded(incomplete, workerCount, async (chatId) => {

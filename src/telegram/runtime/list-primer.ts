@@ -24,14 +24,14 @@ import type { TelegramClient } from '../port';
 import { requestsTo } from '../requests';
 
 const CHATS_PER_BATCH = 200;
-const LARGEST_BATCH = 500;
+const MAX_BATCH_SIZE = 500;
 /** Leaves Telegram time to send a batch's chats after its answer, in milliseconds. */
 const SETTLING_MS = 10;
 /** Between two batches of a list, and between two looks at what holds them back. */
 const WORKER_PAUSE_MS = 25;
 const FIRST_BACKOFF_MS = 500;
 const FIRST_RECONCILIATION_RETRY_MS = 1_000;
-const LONGEST_BACKOFF_MS = 30_000;
+const MAX_BACKOFF_MS = 30_000;
 const SNAPSHOT_TIMEOUT_MS = 15_000;
 /** As many chats as Telegram can be asked for. */
 const WHOLE_LIST = 2 ** 31 - 1;
@@ -200,7 +200,7 @@ export class TdListPrimer {
     if (!client || !this.authorized) return { ok: false, reachedEnd: false };
     if (state.reachedEnd) return { ok: true, reachedEnd: true };
     if (!state.batchTask) {
-      const size = clamp(limit || CHATS_PER_BATCH, 1, LARGEST_BATCH);
+      const size = clamp(limit || CHATS_PER_BATCH, 1, MAX_BATCH_SIZE);
       const load = { key, state, client, signal: this.generationEnd.signal };
       const batch = this.runBatch(load, size).finally(() => {
         state.batchTask = null;
@@ -334,7 +334,7 @@ export class TdListPrimer {
     if (state.reconciliationRetry || signal.aborted) return;
     if (this.listStates.get(key) !== state) return; // its folder is gone
     state.retryCount += 1;
-    const delayMs = backoffMs(state.retryCount, FIRST_RECONCILIATION_RETRY_MS, LONGEST_BACKOFF_MS);
+    const delayMs = backoffMs(state.retryCount, FIRST_RECONCILIATION_RETRY_MS, MAX_BACKOFF_MS);
     state.reconciliationRetry = this.clock.after(delayMs, async () => {
       state.reconciliationRetry = null;
       if (!signal.aborted && !state.reconciled) await this.reconcile(load);
@@ -362,7 +362,7 @@ export class TdListPrimer {
       if (!isWanted() || state.reachedEnd) return;
       const pauseMs = ok
         ? WORKER_PAUSE_MS
-        : backoffMs(state.retryCount, FIRST_BACKOFF_MS, LONGEST_BACKOFF_MS);
+        : backoffMs(state.retryCount, FIRST_BACKOFF_MS, MAX_BACKOFF_MS);
       await delay(this.clock, pauseMs, signal);
     }
   }

@@ -3,7 +3,7 @@ import { backoffMs, type Clock, delay, KeyedLanes, mapBounded } from '../../shar
 import { floodWaitDelayMs } from '../../shared/telegram-failures';
 
 const FIRST_BACKOFF_MS = 500;
-const LONGEST_BACKOFF_MS = 8_000;
+const MAX_BACKOFF_MS = 8_000;
 
 /** The pause between two changes, in milliseconds; each is chosen at random between the two. */
 export interface PauseRange {
@@ -65,7 +65,7 @@ export class MembershipPacer {
 
   /** Holds back every change after a failure that may pass; `attempt` counts from 0. */
   holdBack(error: unknown, attempt: number): void {
-    const delayMs = floodWaitDelayMs(error) ?? backoffMs(attempt + 1, FIRST_BACKOFF_MS, LONGEST_BACKOFF_MS);
+    const delayMs = floodWaitDelayMs(error) ?? backoffMs(attempt + 1, FIRST_BACKOFF_MS, MAX_BACKOFF_MS);
     this.rateLimitGate = Math.max(this.rateLimitGate, this.clock.now() + delayMs);
   }
 

@@ -6,7 +6,7 @@ import type { SendRequest } from '../requests';
 const REQUESTS_AT_ONCE = 8;
 const REFRESH_AFTER_MS = 300_000;
 const FIRST_BACKOFF_MS = 2_000;
-const LONGEST_BACKOFF_MS = 60_000;
+const MAX_BACKOFF_MS = 60_000;
 
 export interface PeopleCatalogInputs {
   /** Raised whenever the projection is replaced. */
@@ -128,6 +128,6 @@ function isLoadDue(state: CatalogState, now: number, catalogReady: boolean): boo
   if (state.finishedAt === null) return true;
   const age = now - state.finishedAt;
   if (state.readiness === 'partial')
-    return age >= backoffMs(state.failures, FIRST_BACKOFF_MS, LONGEST_BACKOFF_MS);
+    return age >= backoffMs(state.failures, FIRST_BACKOFF_MS, MAX_BACKOFF_MS);
   return state.readiness === 'ready' && ((catalogReady && !state.catalogWasReady) || age > REFRESH_AFTER_MS);
 }

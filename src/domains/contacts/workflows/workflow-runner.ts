@@ -16,7 +16,7 @@ import { type ContactWorkflowStep, planSteps } from './steps';
 const ABANDONED = 'CONTACT_WORKFLOW_ABANDONED';
 const NOT_CONFIRMED = 'The imported record could not be refreshed. Confirm its state before retrying.';
 /** How long one interruption may delay a workflow: the user waits in front of a form that is being saved. */
-const LONGEST_INTERRUPTION_MS = { import: 5 * 60_000, assign: 5 * 60_000, save: 1_000 };
+const MAX_INTERRUPTION_MS = { import: 5 * 60_000, assign: 5 * 60_000, save: 1_000 };
 
 /** Carries out one step; `check` throws once the workflow has been cancelled. */
 export type MutateStep = (step: ContactWorkflowStep, check: AssertCurrent) => Promise<ContactChangeResult>;
@@ -155,7 +155,7 @@ class Run {
     }
     this.interruptions += 1;
     this.interruptedMs ??= this.clock.now();
-    return this.clock.now() - this.interruptedMs < LONGEST_INTERRUPTION_MS[this.request.kind];
+    return this.clock.now() - this.interruptedMs < MAX_INTERRUPTION_MS[this.request.kind];
   }
 
   private fail({ keys }: ContactWorkflowStep, error: string): void {

@@ -1,7 +1,7 @@
 import { type Clock, systemClock } from '../../../shared/concurrency';
 
 const FIRST_PAUSE_MS = 1_000;
-const LONGEST_PAUSE_MS = 30_000;
+const MAX_PAUSE_MS = 30_000;
 
 /**
  * Runs a task until it succeeds: again after growing delays, and at once when the network returns.
@@ -27,7 +27,7 @@ export function retryWithBackoff(
       if (abort.signal.aborted) return;
       onFailure(error);
       cancelPause = clock.after(pauseMs, attempt);
-      pauseMs = Math.min(pauseMs * 2, LONGEST_PAUSE_MS);
+      pauseMs = Math.min(pauseMs * 2, MAX_PAUSE_MS);
       window.addEventListener('online', attempt);
     });
   }

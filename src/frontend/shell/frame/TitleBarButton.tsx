@@ -3,7 +3,7 @@ import { useAnnouncement } from '../../foundation/kit';
 import { Tooltip } from '../../foundation/ui';
 import styles from './TitleBarButton.module.css';
 
-const LARGEST_COUNT = 99;
+const MAX_COUNT = 99;
 
 interface TitleBarButtonProps extends Omit<ComponentPropsWithRef<'button'>, 'className'> {
   tooltip: string;
@@ -31,7 +31,7 @@ export function TitleBarButton({
         {children}
         {count > 0 && (
           <span className={styles.badge} data-tone={tone}>
-            {count > LARGEST_COUNT ? `${LARGEST_COUNT}+` : count}
+            {count > MAX_COUNT ? `${MAX_COUNT}+` : count}
           </span>
         )}
       </button>

@@ -3,7 +3,7 @@ import type * as Td from 'tdlib-types';
 import { authErrorText, notRegisteredMessage } from './authErrors';
 
 const DEFAULT_CODE_LENGTH = 5;
-const LONGEST_CODE_LENGTH = 7;
+const MAX_CODE_LENGTH = 7;
 
 const unsupported = (what: string) =>
   `Telegram ${what}, which Zulvo does not support. Sign in with the official Telegram app first, then try again, or use a different number.`;
@@ -40,7 +40,7 @@ export function isClientClosed(state: Td.AuthorizationState): boolean {
 export function telegramCodeLength(state: Td.AuthorizationState): number {
   const { type } = codeInfoOf(state);
   const length = type && 'length' in type ? type.length : 0;
-  const isUsable = Number.isInteger(length) && length >= DEFAULT_CODE_LENGTH && length <= LONGEST_CODE_LENGTH;
+  const isUsable = Number.isInteger(length) && length >= DEFAULT_CODE_LENGTH && length <= MAX_CODE_LENGTH;
   return isUsable ? length : DEFAULT_CODE_LENGTH;
 }
 

@@ -14,22 +14,22 @@ export interface Arc {
 }
 
 /** Keeps a small segment visible. */
-const LEAST_SHARE = 0.03;
+const MIN_SHARE = 0.03;
 const DONUT_GAP = 2.5;
 const GAUGE_GAP = 0.02;
 /** A gap never takes more than this share of an arc. */
-const LARGEST_GAP_SHARE = 0.35;
+const MAX_GAP_SHARE = 0.35;
 
 const sum = (values: readonly number[]) => values.reduce((total, value) => total + value, 0);
 
 export function donutArcs(segments: readonly ChartSegment[], circumference: number): Arc[] {
   const drawn = segments.filter(({ value }) => value > 0);
   const total = sum(drawn.map(({ value }) => value));
-  const shareOf = ({ value }: ChartSegment) => Math.max(value / total, LEAST_SHARE);
+  const shareOf = ({ value }: ChartSegment) => Math.max(value / total, MIN_SHARE);
   const scale = circumference / sum(drawn.map(shareOf));
   return drawn.map((segment, index) => {
     const length = shareOf(segment) * scale;
-    const gap = drawn.length > 1 ? Math.min(DONUT_GAP, LARGEST_GAP_SHARE * length) : 0;
+    const gap = drawn.length > 1 ? Math.min(DONUT_GAP, MAX_GAP_SHARE * length) : 0;
     return {
       color: segment.color,
       start: sum(drawn.slice(0, index).map(shareOf)) * scale + gap / 2,
@@ -42,7 +42,7 @@ export function donutArcs(segments: readonly ChartSegment[], circumference: numb
 export function gaugeArcs([focus, rest]: readonly ChartSegment[]): { ratio: number; arcs: Arc[] } {
   if (!focus || !rest || focus.value + rest.value === 0) return { ratio: 0, arcs: [] };
   const ratio = focus.value / (focus.value + rest.value);
-  const halfGap = Math.min(GAUGE_GAP, LARGEST_GAP_SHARE * ratio, LARGEST_GAP_SHARE * (1 - ratio)) / 2;
+  const halfGap = Math.min(GAUGE_GAP, MAX_GAP_SHARE * ratio, MAX_GAP_SHARE * (1 - ratio)) / 2;
   const arcs = [
     { color: focus.color, start: 0, length: ratio - halfGap },
     { color: rest.color, start: ratio + halfGap, length: 1 - ratio - halfGap },

@@ -67,15 +67,15 @@ export const RESTRICTION_DURATIONS: readonly Segment<number>[] = [
 ];
 
 /** Telegram treats an end that is nearer or further away than these limits as "forever". */
-const SHORTEST_RESTRICTION_SECONDS = 30;
-const LONGEST_RESTRICTION_SECONDS = 366 * DAY_SECONDS;
+const MIN_RESTRICTION_SECONDS = 30;
+const MAX_RESTRICTION_SECONDS = 366 * DAY_SECONDS;
 
 /** When a restriction ends, in Unix seconds; 0 for never, null for a custom date that Telegram rejects. */
 export function restrictionEnd(duration: number, customDate: string, nowMs: number): number | null {
   const now = Math.floor(nowMs / 1000);
   if (duration !== CUSTOM_DURATION) return duration && now + duration;
   const end = Math.floor(new Date(customDate).getTime() / 1000);
-  return end - now > SHORTEST_RESTRICTION_SECONDS && end - now <= LONGEST_RESTRICTION_SECONDS ? end : null;
+  return end - now > MIN_RESTRICTION_SECONDS && end - now <= MAX_RESTRICTION_SECONDS ? end : null;
 }
 
 /** Telegram can restrict individual members only in supergroups. */

@@ -19,7 +19,7 @@ export interface ReplacementServices {
   commands: Pick<ChatCommands, 'onboardChats' | 'addChatToSubgroup' | 'offboardChat'>;
 }
 
-export const repairErrorText = (error: unknown): string =>
+const repairErrorText = (error: unknown): string =>
   (error ? errorMessage(error) : '') || 'Unknown repair error';
 
 const isInSubgroup = (subgroupId: string | null): subgroupId is string =>

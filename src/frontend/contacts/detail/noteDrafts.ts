@@ -1,6 +1,6 @@
 import { type NoteDraft, type NoteDrafts, useNoteDraftsStore } from '../../foundation/stores';
 
-export const EMPTY_NOTE: NoteDraft = { body: '', visibility: 'shared' };
+const EMPTY_NOTE: NoteDraft = { body: '', visibility: 'shared' };
 const NO_DRAFTS: NoteDrafts = { composed: EMPTY_NOTE, edited: null, posting: null };
 
 /** The drafts outlive the drawer and the program, until their note is posted or given up. */

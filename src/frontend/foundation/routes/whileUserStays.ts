@@ -9,7 +9,7 @@ export type UserStays = (() => boolean) & { readonly [made]: true };
 const CONTROL =
   'a, button, label, input, textarea, select, summary, [contenteditable], [role="button"], [role="option"], [role^="menuitem"]';
 
-const deeds = new Epoch();
+const userActions = new Epoch();
 let lastPressed: Element | null = null;
 
 /** An impatient second press of the same control is part of waiting, and so is a press that hits none. */
@@ -17,19 +17,19 @@ function notePress({ target }: Event): void {
   const control = target instanceof Element ? target.closest(CONTROL) : null;
   if (!control || control === lastPressed) return;
   lastPressed = control;
-  deeds.raise();
+  userActions.raise();
 }
 
 function noteKey(event: KeyboardEvent): void {
   if (event.key === 'Enter' || event.key === ' ') notePress(event);
-  else if (event.key === 'Escape') deeds.raise();
+  else if (event.key === 'Escape') userActions.raise();
 }
 
 // Captured at the window, so that a press counts before its own handler asks for anything.
 window.addEventListener('pointerdown', notePress, true);
 window.addEventListener('keydown', noteKey, true);
 // Letters typed outside a field do not count: they are meant for the chat that is about to open.
-window.addEventListener('beforeinput', () => deeds.raise(), true);
+window.addEventListener('beforeinput', () => userActions.raise(), true);
 
 const shownPlace = () => `${shownPath()} ${useMainChatStore.getState().mainSelectedChatId}`;
 
@@ -38,8 +38,8 @@ const shownPlace = () => `${shownPath()} ${useMainChatStore.getState().mainSelec
  * open, close, select, focus or empty anything. Of several such requests, only the latest counts.
  */
 export function whileUserStays(): UserStays {
-  deeds.raise();
-  const isWaiting = deeds.begin();
+  userActions.raise();
+  const isWaiting = userActions.begin();
   const inSession = guardSession();
   const place = shownPlace();
   return (() => isWaiting() && inSession() && shownPlace() === place) as UserStays;

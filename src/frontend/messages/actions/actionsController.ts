@@ -53,11 +53,11 @@ export class ActionsController {
     notice: null,
   }));
   private readonly set = this.state.setState;
-  /** `onSelectionDeleted` is called once the dialog has closed, unless the user has gone on to something else. */
-  constructor(private readonly onSelectionDeleted = () => {}) {}
-
   /** Raised whenever a dialog opens or closes. */
   private readonly dialogs = new Epoch();
+
+  /** `onSelectionDeleted` is called once the dialog has closed, unless the user has gone on to something else. */
+  constructor(private readonly onSelectionDeleted = () => {}) {}
 
   private get selected(): Td.message[] {
     return this.state.getState().selected;
@@ -213,9 +213,9 @@ export class ActionsController {
     );
   }
 
-  private async attempt(deed: Promise<unknown>, logLine: string, notice: string): Promise<void> {
+  private async attempt(request: Promise<unknown>, logLine: string, notice: string): Promise<void> {
     try {
-      await deed;
+      await request;
     } catch (error) {
       logFailure(logLine, error);
       this.set({ notice });
@@ -228,10 +228,10 @@ export class ActionsController {
   }
 
   /** Runs the action of the open dialog, and closes it unless another has taken its place. */
-  private async confirm(deed: Promise<unknown>, logLine: string, notice: string): Promise<void> {
+  private async confirm(request: Promise<unknown>, logLine: string, notice: string): Promise<void> {
     const isOpen = this.dialogs.begin();
     this.set({ isConfirming: true });
-    await this.attempt(deed, logLine, notice);
+    await this.attempt(request, logLine, notice);
     if (isOpen()) this.closeDialog();
   }
 

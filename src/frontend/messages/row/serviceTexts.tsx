@@ -39,9 +39,9 @@ function wholeTime(seconds: number): string {
 }
 
 const bySender =
-  (deed: string): Wording<unknown> =>
+  (action: string): Wording<unknown> =>
   (_, { sender }) =>
-    `${sender} ${deed}`;
+    `${sender} ${action}`;
 
 const SERVICE_TEXTS: { [Type in Exclude<ContentType, BubbleContentType>]?: Wording<ContentOf<Type>> } = {
   messageBasicGroupChatCreate: ({ title }, { sender }) => `${sender} created the group chat: ${title}`,

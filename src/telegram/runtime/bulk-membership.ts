@@ -300,11 +300,7 @@ function readLimits(request: BulkMembershipRequest) {
   const minDelayMs = Math.max(0, numberOr(request.minDelayMs, numberOr(request.delayMs, DEFAULT_DELAY_MS)));
   const maxDelayMs = Math.max(minDelayMs, numberOr(request.maxDelayMs, minDelayMs));
   return {
-    concurrency: clamp(
-      Math.floor(numberOr(request.batchSize, MAX_CONCURRENCY)),
-      1,
-      MAX_CONCURRENCY,
-    ),
+    concurrency: clamp(Math.floor(numberOr(request.batchSize, MAX_CONCURRENCY)), 1, MAX_CONCURRENCY),
     retryLimit: clamp(Math.floor(numberOr(request.retryLimit, DEFAULT_RETRY_LIMIT)), 0, MAX_RETRY_LIMIT),
     minDelayMs,
     maxDelayMs,

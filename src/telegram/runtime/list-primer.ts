@@ -360,9 +360,7 @@ export class TdListPrimer {
       }
       const { ok } = await this.loadOneBatch(key);
       if (!isWanted() || state.reachedEnd) return;
-      const pauseMs = ok
-        ? WORKER_PAUSE_MS
-        : backoffMs(state.retryCount, FIRST_BACKOFF_MS, MAX_BACKOFF_MS);
+      const pauseMs = ok ? WORKER_PAUSE_MS : backoffMs(state.retryCount, FIRST_BACKOFF_MS, MAX_BACKOFF_MS);
       await delay(this.clock, pauseMs, signal);
     }
   }

@@ -135,7 +135,11 @@ export class ActionsController {
     if (messages.length > 1 && !isSending) return this.askToDelete(messages);
     const deletions = await planDeletion(messages);
     if (deletions.length === 0) return this.set({ notice: "This message can't be deleted" });
-    await this.attempt(deleteAndAnnounce(deletions), 'Failed to delete message:', "Couldn't delete the message");
+    await this.attempt(
+      deleteAndAnnounce(deletions),
+      'Failed to delete message:',
+      "Couldn't delete the message",
+    );
   }
 
   async askToDelete(messages: Messages = this.selected): Promise<void> {

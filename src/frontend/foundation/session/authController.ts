@@ -17,6 +17,7 @@ import {
   signOutOfIdentityProvider,
 } from './identityProvider';
 import { clearIdTokenCache, getIdToken } from './idToken';
+import { reportOpenSessions } from './openSessions';
 import { clearSecureAuthStorage } from './secureAuthStorage';
 import { forgetAccount, resetRendererSession, runDeviceCleanup } from './sessionReset';
 import { toSignInError } from './signInErrors';
@@ -56,8 +57,9 @@ export function createAuthController(): AuthController {
       if (deletionPending) return await actions.signOutDeletedAccount();
       if (resetCompleted) {
         set({ accountCleanup: CLEANUP_BUSY });
-        await forgetAccount();
+        const isSessionEnded = await forgetAccount();
         await consumeCompletedAccountReset({ acknowledge: true });
+        await reportOpenSessions({ zulvo: !isSessionEnded, telegram: false });
         dropIdentity(signedOut);
       }
     } catch (error) {

@@ -52,6 +52,8 @@ const REVOCATION_TIMEOUT_MS = 5_000;
 const poolUrl = `https://cognito-idp.${region}.amazonaws.com/`;
 
 let isConfigured = false;
+/** The latest request to end a session on the server; the library keeps its failure to itself. */
+let revocation: Promise<Response> | null = null;
 
 /**
  * Points the identity library at the pool and at the secure storage. Only the first call does anything:
@@ -73,7 +75,9 @@ function limitLibraryRequests(): void {
   window.fetch = (input, init) => {
     if (init?.signal || !String(input).startsWith(poolUrl)) return send(input, init);
     const isRevocation = new Headers(init?.headers).get('x-amz-target')?.endsWith('.RevokeToken');
-    return fetchWithin(isRevocation ? REVOCATION_TIMEOUT_MS : ANSWER_TIMEOUT_MS, input, init, send);
+    if (!isRevocation) return fetchWithin(ANSWER_TIMEOUT_MS, input, init, send);
+    revocation = fetchWithin(REVOCATION_TIMEOUT_MS, input, init, send);
+    return revocation;
   };
 }
 
@@ -143,12 +147,23 @@ export async function requestIdTokenWithPassword(password: string): Promise<stri
   return idToken;
 }
 
-/** Revokes the session if the pool can be reached, and deletes its tokens. */
-export async function signOutOfIdentityProvider(): Promise<void> {
+/**
+ * Revokes the session if the pool can be reached, and deletes its tokens. Returns false if the session is still
+ * open on the server.
+ */
+export async function signOutOfIdentityProvider(): Promise<boolean> {
+  revocation = null;
   await signOut();
   // The library starts removing the tokens without waiting, and the program may quit next. This call waits.
   await cognitoUserPoolsTokenProvider.authTokenStore.clearTokens();
+  return revocation === null || isConfirmed(revocation);
 }
+
+const isConfirmed = (request: Promise<Response>) =>
+  request.then(
+    ({ ok }) => ok,
+    () => false,
+  );
 
 /** Has the pool send a reset code to the account's recovery address. */
 export async function requestPasswordReset(username: string): Promise<ResetDelivery | null> {

@@ -17,6 +17,7 @@ export {
 } from './authState';
 export * from './identityProvider';
 export { clearIdTokenCache, getIdToken, installTokenProvider, replaceIdToken } from './idToken';
+export { type OpenSessions, useOpenSessionsStore } from './openSessions';
 export * from './recoveryEmail';
 export { resetRendererSession, runDeviceCleanup, SELECTED_WORKSPACE_KEY } from './sessionReset';
 export { arePasswordsPaused, isServerUnreachable, passwordAttemptsMessage } from './signInErrors';

@@ -4,6 +4,7 @@ import { logFailure } from '../observability';
 import { clearAccountSwitchBlock, runResets } from '../stores';
 import { signOutOfIdentityProvider } from './identityProvider';
 import { clearIdTokenCache } from './idToken';
+import { reportOpenSessions } from './openSessions';
 import { AWAITED_RECOVERY_EMAIL_KEY } from './recoveryEmail';
 import { clearSecureAuthStorage } from './secureAuthStorage';
 import { clearWorkspaceLocalStorage } from './webStorage';
@@ -41,14 +42,18 @@ export function resetSessionCaches(): void {
   runResets('cache');
 }
 
-/** The page's part of a device reset: tokens, stores, caches and web storage. */
-export async function forgetAccount(): Promise<void> {
+/**
+ * The page's part of a device reset: tokens, stores, caches and web storage. Returns false if the Zulvo session
+ * is still open on the server.
+ */
+export async function forgetAccount(): Promise<boolean> {
   clearIdTokenCache();
-  await signOutOfIdentityProvider(); // needs the tokens, to revoke them
+  const isSessionEnded = await signOutOfIdentityProvider(); // needs the tokens, to revoke them
   await clearSecureAuthStorage();
   resetRendererSession();
   resetSessionCaches();
   clearAccountSwitchBlock();
+  return isSessionEnded;
 }
 
 /** Removes the account from this device. Afterwards the program quits, or restarts after a Telegram reset. */
@@ -59,12 +64,19 @@ export async function runDeviceCleanup(
   const isDeletion = intent === 'confirmed-account-deletion';
   const result = await (isDeletion ? auth.finalizeDeletedAccount() : account.reset({ intent }));
   if (!result.ok) throw new Error(`${result.message}. Please retry the device cleanup.`);
-  await forgetAccount();
+  const isSessionEnded = await forgetAccount();
   try {
     await auth.consumeCompletedAccountReset({ acknowledge: true });
   } catch (error) {
     if (isDeletion) throw error;
     logFailure('Renderer reset acknowledgement will be retried next launch:', error);
+  }
+  // With the account its sessions are gone, too.
+  if (!isDeletion) {
+    await reportOpenSessions({
+      zulvo: !isSessionEnded,
+      telegram: result.telegramReset === 'locally_destroyed',
+    });
   }
   return account.completeReset();
 }

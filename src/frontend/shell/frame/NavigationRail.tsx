@@ -20,7 +20,7 @@ import { isAnythingUnfinished } from './operationSummary';
 const SIGN_OUT = 'You will be signed out of Zulvo on this device.';
 const UNFINISHED = 'Operations that are still running in your chats will not be finished.';
 const OFFLINE =
-  'You are offline, so Telegram will still list this device among your active sessions. End that session from another device.';
+  'You are offline: your sessions will stay open on the servers of Telegram and Zulvo unless you connect first.';
 
 const leadingTo = (path: string) => ({ path, onClick: () => navigate(path, always) });
 

@@ -53,7 +53,7 @@ it('says before signing out what it leaves undone', async () => {
   screen.getByText(/Operations that are still running in your chats will not be finished\.$/);
   vi.spyOn(navigator, 'onLine', 'get').mockReturnValue(false);
   act(() => void window.dispatchEvent(new Event('offline')));
-  screen.getByText(/You are offline, so Telegram will still list this device/);
+  screen.getByText(/You are offline: your sessions will stay open/);
 });
 
 it('tells a screen reader of failed operations, when they fail and at the button', () => {

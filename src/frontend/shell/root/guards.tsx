@@ -3,16 +3,27 @@ import { type ReactNode, useState } from 'react';
 import { Navigate, Outlet } from 'react-router';
 import type * as Td from 'tdlib-types';
 import { paths } from '../../foundation/routes';
-import { type AccountCleanup, useAccountLifecycle, useAuth } from '../../foundation/session';
+import {
+  type AccountCleanup,
+  useAccountLifecycle,
+  useAuth,
+  useOpenSessionsStore,
+} from '../../foundation/session';
 import { Button, FullPageSpinner, Text } from '../../foundation/ui';
 import { useTelegramUpdate } from '../../telegram/data';
 import { SignInFlow } from '../sign-in';
+import { OpenSessionsNotice } from './OpenSessionsNotice';
 import { TelegramSessionEnded } from './TelegramSessionEnded';
 import { WindowNotice } from './WindowNotice';
 
-/** Replaces all routes while the device is being cleaned up or contains another account's data. */
+/**
+ * Replaces all routes while the device is being cleaned up or contains another account's data, and after a
+ * sign-out that did not reach the servers.
+ */
 export function CleanupGate({ children }: { children: ReactNode }) {
   const { accountCleanup, accountSwitchBlockedMessage, retryAccountCleanup } = useAuth();
+  const openSessions = useOpenSessionsStore((state) => state.notice);
+  if (openSessions) return <OpenSessionsNotice {...openSessions} />;
   if (accountCleanup) return <CleanupStatus cleanup={accountCleanup} onRetry={retryAccountCleanup} />;
   return accountSwitchBlockedMessage ? <SignInFlow /> : children;
 }

@@ -1,6 +1,7 @@
 import { act, renderHook, waitFor } from '@testing-library/react';
 import { expect, it } from 'vitest';
 import type { WorkspaceActivityEntry } from '../../../shared/workspace-records';
+import { useUserStore } from '../../foundation/stores';
 import { scriptBridge } from '../../foundation/testing';
 import { computeReadThroughCursor, type Fields, itemOfEntry, mergeActivityEntries } from './activityItems';
 import { type ActivityNames, describeActivityEntry } from './activityTexts';
@@ -132,4 +133,19 @@ it('names a person whom Telegram meets only after the feed was shown', async () 
   bridge.answer('entity:user', { _: 'user', id: 7, first_name: 'Noor', last_name: 'Dahl' });
   await act(async () => bridge.emit('td:changed', { usersChanged: ['7'] }));
   await waitFor(() => expect(result.current.userNames.get('7')).toBe('Noor Dahl'));
+});
+
+it('knows the user’s own name at once, and everybody else’s without waiting for a person who is slow to find', async () => {
+  const actors = ['7', '8', '9'];
+  const shown = actors.map((actorId) =>
+    itemOfEntry('w', entry(actorId, { category: 'chat', action: 'created', actorId })),
+  );
+  useUserStore.setState({ user: { _: 'user', id: 7, first_name: 'Ada' } as never });
+  bridge.answer('entity:user', ({ userId }: { userId: number }) =>
+    userId === 9 ? { _: 'user', id: 9, first_name: 'Noor' } : new Promise(() => {}),
+  );
+  const { result } = renderHook(() => useActivityNames('w', shown));
+  expect(result.current.userNames.get('7')).toBe('Ada');
+  await waitFor(() => expect(result.current.userNames.get('9')).toBe('Noor'));
+  expect(result.current.userNames.has('8')).toBe(false);
 });

@@ -1,7 +1,7 @@
 import { useEffect, useMemo, useState } from 'react';
 import { follow, useLatest } from '../../foundation/kit';
 import { logFailureAs } from '../../foundation/observability';
-import { useOrganizationsStore } from '../../foundation/stores';
+import { useOrganizationsStore, useUserStore } from '../../foundation/stores';
 import { invokeOrThrow, lookupUser, onProjectionChange } from '../../telegram/data';
 import { type ActivityFeedItem, firstTextField, recordIdOf, withoutPrefix } from './activityItems';
 import { type ActivityNames, activityActorName } from './activityTexts';
@@ -33,31 +33,32 @@ interface NameSource {
   ids: readonly string[];
   /** Returns no name for what Telegram does not know, perhaps only because it has not met it yet. */
   read(id: string): Promise<string | null | undefined>;
-  /** Calls the listener when one of these ids may have become known. */
-  watch(ids: readonly string[], listener: () => void): () => void;
+  /** Calls the listener when the id may have become known. */
+  watch(id: string, listener: () => void): () => void;
   unknown: string;
   failureNote: string;
 }
 
-/** Looks up each id's name until it is known, and caches it. */
+/** Looks up each id's name by itself, so that none waits for another, until it is known. */
 function useResolvedNames({ ids, unknown, failureNote, ...source }: NameSource): ReadonlyMap<string, string> {
   const [names, setNames] = useState<ReadonlyMap<string, string | null | undefined>>(new Map());
-  const latest = useLatest(source);
-  const missing = [...new Set(ids)].filter((id) => !names.get(id)).join('\n');
+  const latest = useLatest({ ...source, names });
+  const listed = [...new Set(ids)].join('\n');
 
   useEffect(() => {
-    if (!missing) return;
-    const { read, watch } = latest.current;
-    const missingIds = missing.split('\n');
-    return follow(
-      {
-        subscribe: ({ refresh }) => watch(missingIds, refresh),
-        read: () => Promise.all(missingIds.map(async (id) => [id, await read(id)] as const)),
-      },
-      (found) => setNames((held) => new Map([...held, ...found])),
-      logFailureAs(failureNote),
-    ).dispose;
-  }, [missing, latest, failureNote]);
+    const { read, watch, names } = latest.current;
+    const missing = listed.split('\n').filter((id) => id && !names.get(id));
+    const followed = missing.map((id) =>
+      follow(
+        { subscribe: ({ refresh }) => watch(id, refresh), read: () => read(id) },
+        (name) => setNames((held) => new Map(held).set(id, name)),
+        logFailureAs(failureNote),
+      ),
+    );
+    return () => {
+      for (const { dispose } of followed) dispose();
+    };
+  }, [listed, latest, failureNote]);
   return useMemo(() => new Map([...names].map(([id, name]) => [id, name || unknown])), [names, unknown]);
 }
 
@@ -97,23 +98,25 @@ export function useActivityNames(
   }, [items, subgroups, groupChats]);
 
   const telegramChatIdOf = (id: string) => groupChatsById.get(id)?.telegramChatId;
+  const userNames = useResolvedNames({
+    ids: userIds,
+    read: readUserName,
+    watch: (id, listener) => onProjectionChange({ usersChanged: [id] }, listener),
+    unknown: 'Unknown user',
+    failureNote: 'Failed to resolve notification user names:',
+  });
+  const ownUser = useUserStore((state) => state.user);
+  const ownId = String(ownUser?.id);
 
   return {
     orgName: orgName || listedName || 'the workspace',
     subgroupNames,
     groupChatsById,
-    userNames: useResolvedNames({
-      ids: userIds,
-      read: readUserName,
-      watch: (usersChanged, listener) => onProjectionChange({ usersChanged }, listener),
-      unknown: 'Unknown user',
-      failureNote: 'Failed to resolve notification user names:',
-    }),
+    userNames: ownUser ? new Map(userNames).set(ownId, activityActorName(ownUser, ownId)) : userNames,
     chatNames: useResolvedNames({
       ids: chatIds,
       read: (id) => readChatName(telegramChatIdOf(id)),
-      watch: (ids, listener) =>
-        onProjectionChange({ chatsChanged: ids.flatMap((id) => telegramChatIdOf(id) ?? []) }, listener),
+      watch: (id, listener) => onProjectionChange({ chatsChanged: [String(telegramChatIdOf(id))] }, listener),
       unknown: 'Unknown chat',
       failureNote: 'Failed to resolve notification chat names:',
     }),

@@ -1,9 +1,9 @@
 import { VisuallyHidden } from 'radix-ui';
-import { type UIEvent, useMemo, useState } from 'react';
+import { type UIEvent, useMemo, useRef, useState } from 'react';
 import type { ChatSummary, ForumTopicRow } from '../../../shared/telegram-records';
 import { AvatarTelegram } from '../../foundation/avatars';
 import { Check, ChevronRight, Search } from '../../foundation/icons';
-import { Badge, Dialog, EmptyState, SearchBar } from '../../foundation/ui';
+import { Badge, Dialog, EmptyState, moveFocusByArrows, reachResults, SearchBar } from '../../foundation/ui';
 import { useAllProjectionChats, useForumTopics } from '../../telegram/data';
 import { topicIconColorHex } from '../../telegram/preferences';
 import { chatTypeLabel, type ForwardTarget, mergePostableChats, offeredTopics } from './destinations';
@@ -33,6 +33,7 @@ function OpenForwardDialog({ onClose, onForward, message }: Omit<ForwardDialogPr
   const [rowCount, setRowCount] = useState(ROWS_PER_STEP);
   const [selection, setSelection] = useState<ReadonlyMap<string, ForwardTarget>>(new Map());
   const [forum, setForum] = useState<ChatSummary | null>(null);
+  const list = useRef<HTMLDivElement>(null);
 
   const main = useAllProjectionChats('main');
   const archive = useAllProjectionChats('archive');
@@ -129,10 +130,16 @@ function OpenForwardDialog({ onClose, onForward, message }: Omit<ForwardDialogPr
         placeholder={forum ? 'Search topics...' : 'Search chats...'}
         onSearch={changeSearch}
         onClear={() => changeSearch('')}
-        // Pressing Enter in the search must not submit the form, which would send the messages.
-        onKeyDown={(event) => event.key === 'Enter' && event.preventDefault()}
+        onKeyDown={(event) => void reachResults(event, list.current)}
       />
-      <div key={`${forum?.chatId}:${query}`} className={styles.list} onScroll={drawMoreNearEnd}>
+      {/* biome-ignore lint/a11y/noStaticElementInteractions: it only hears the keys of its buttons. */}
+      <div
+        ref={list}
+        key={`${forum?.chatId}:${query}`}
+        className={styles.list}
+        onScroll={drawMoreNearEnd}
+        onKeyDown={moveFocusByArrows}
+      >
         {rows}
         {rows.length === 0 &&
           (isLoading ? (
@@ -147,7 +154,13 @@ function OpenForwardDialog({ onClose, onForward, message }: Omit<ForwardDialogPr
 
 function ChatRow({ chat, target, onPress }: { chat: ChatSummary; target?: ForwardTarget; onPress(): void }) {
   return (
-    <button type="button" className={styles.row} aria-pressed={target !== undefined} onClick={onPress}>
+    <button
+      type="button"
+      className={styles.row}
+      data-list-row
+      aria-pressed={target !== undefined}
+      onClick={onPress}
+    >
       <span className={styles.avatar} aria-hidden="true">
         <AvatarTelegram chat_id={Number(chat.chatId)} size={36} />
         {target && <Check size={16} className={styles.check} />}
@@ -165,7 +178,7 @@ function ChatRow({ chat, target, onPress }: { chat: ChatSummary; target?: Forwar
 
 function TopicRow({ topic, onPress }: { topic: ForumTopicRow; onPress(): void }) {
   return (
-    <button type="button" className={styles.row} onClick={onPress}>
+    <button type="button" className={styles.row} data-list-row onClick={onPress}>
       <span className={styles.hash} style={{ color: topicIconColorHex(topic.iconColor) }} aria-hidden="true">
         #
       </span>

@@ -1,4 +1,5 @@
 import { fireEvent, screen } from '@testing-library/react';
+import userEvent from '@testing-library/user-event';
 import { expect, it, vi } from 'vitest';
 import { renderInPage, scriptBridge } from '../../foundation/testing';
 import { ForwardDialog } from '.';
@@ -43,4 +44,21 @@ it('moves no chat while the user chooses, and names the chosen ones', async () =
   expect(offered.map(({ textContent }) => textContent)).toEqual(
     ['Ada', 'Ben', 'Cleo'].map((name) => expect.stringContaining(name)),
   );
+});
+
+it('chooses a result of the search by Enter, or by the arrow keys', async () => {
+  const chat = (chatId: string, title: string) => ({ chatId, title, chatType: 'chatTypePrivate' });
+  const items = [chat('1', 'Ada'), chat('2', 'Ben Oak'), chat('3', 'Ben Ash')];
+  bridge.answer('td:listChats', { nextCursor: null, items });
+  renderInPage(<ForwardDialog open message={{}} onForward={() => {}} onClose={() => {}} />);
+  await screen.findByRole('button', { name: /^Ada/ });
+  Element.prototype.scrollIntoView = () => {}; // the simulated DOM has no layout
+  const { keyboard } = userEvent;
+  screen.getByRole('textbox').focus();
+  await keyboard('{Enter}');
+  screen.getByText('Select destination');
+  await keyboard('ben{Enter}{Enter}');
+  screen.getByText('1 selected: Ben Oak');
+  await keyboard('{ArrowDown}{ArrowDown}{Enter}');
+  screen.getByText('2 selected: Ben Oak, Ben Ash');
 });

@@ -2,11 +2,10 @@ import type { ReactNode } from 'react';
 import type * as Td from 'tdlib-types';
 import type { TelegramEntitySearchItem } from '../../../shared/telegram-records';
 import { Search } from '../../foundation/icons';
-import { EmptyState } from '../../foundation/ui';
+import { EmptyState, moveFocusByArrows } from '../../foundation/ui';
 import { chatOfSummary } from '../catalog';
 import { ChatListItemBase, type ListDensity, PersonResultRow } from '../row';
 import styles from './ChatList.module.css';
-import { moveFocusByArrows } from './rowKeys';
 import type { SearchSections } from './searchSections';
 
 interface SearchResultsPanelProps extends SearchSections {

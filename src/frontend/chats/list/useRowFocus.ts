@@ -1,7 +1,6 @@
 import { type KeyboardEvent, useRef } from 'react';
 import type { VirtuosoHandle } from 'react-virtuoso';
-import { useFocusSuccession } from '../../foundation/ui';
-import { moveFocusByArrows } from './rowKeys';
+import { moveFocusByArrows, useFocusSuccession } from '../../foundation/ui';
 
 /** The target index for a key, from the current index and the number of items in view, before clamping. */
 const JUMPS: Record<string, (from: number, viewItems: number) => number> = {

@@ -1,5 +1,5 @@
 import { type KeyboardEvent, lazy, memo, Suspense, useRef, useState } from 'react';
-import { type ResizablePanelBinding, SearchBar, useResizablePanel } from '../../foundation/ui';
+import { type ResizablePanelBinding, reachResults, SearchBar, useResizablePanel } from '../../foundation/ui';
 import { ChatListFiltered } from '../list';
 import { ChatListActions } from '../row';
 import { ChatListControls, type NewChatKind } from './ChatListControls';
@@ -34,14 +34,12 @@ export const UnifiedChatPanel = memo(function UnifiedChatPanel({
     if (selectedCategory !== ownView) onCategorySelect('all');
   };
 
-  const onSearchKey = (event: KeyboardEvent) => {
-    if (event.nativeEvent.isComposing) return;
-    const firstRow = root.current?.querySelector<HTMLElement>('[data-list-row]');
-    if (event.key === 'ArrowDown') firstRow?.focus();
-    else if (event.key === 'Enter' && panel.searchQuery.trim()) firstRow?.click();
-    else if (event.key === 'Escape' && panel.searchQuery) panel.setSearchQuery('');
-    else return;
+  const onSearchKey = (event: KeyboardEvent<HTMLInputElement>) => {
+    // What is typed next belongs to the chosen chat, not to the search.
+    reachResults(event, root.current)?.focus();
+    if (event.key !== 'Escape' || event.nativeEvent.isComposing || !panel.searchQuery) return;
     event.preventDefault();
+    panel.setSearchQuery('');
   };
 
   return (

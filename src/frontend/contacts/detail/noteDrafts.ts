@@ -8,9 +8,14 @@ export function useNoteDrafts(contactId: string): NoteDrafts {
   return useNoteDraftsStore(({ drafts }) => drafts[contactId]) ?? NO_DRAFTS;
 }
 
+/** Notes written since the program started. */
+const ofThisRun = new WeakSet<NoteDraft>();
+
 export function changeNoteDrafts(contactId: string, change: (held: NoteDrafts) => Partial<NoteDrafts>): void {
   useNoteDraftsStore.setState(({ drafts: { [contactId]: held = NO_DRAFTS, ...others } }) => {
-    const next = { ...held, ...change(held) };
+    const changes = change(held);
+    for (const note of [changes.composed, changes.posting]) if (note) ofThisRun.add(note);
+    const next = { ...held, ...changes };
     const { composed, edited, posting } = next;
     const isEmpty = composed.body === '' && composed.visibility === 'shared' && !edited && !posting;
     return { drafts: isEmpty ? others : { ...others, [contactId]: next } };
@@ -34,25 +39,25 @@ export function dropUntouchedEdit(contactId: string): void {
 
 export const dropNoteDrafts = (contactId: string) => changeNoteDrafts(contactId, () => NO_DRAFTS);
 
-/** Notes whose answer is still awaited. A note stored by an earlier run of the program is not among them. */
-const awaited = new WeakSet<NoteDraft>();
-
 /** Takes the note out of the composer, which is free for the next one at once. */
 export function beginPosting(contactId: string, note: NoteDraft): void {
-  awaited.add(note);
   changeNoteDrafts(contactId, () => ({ composed: EMPTY_NOTE, posting: note }));
 }
 
-/** A note that was not posted returns to the composer, before what was written since. */
+/** A note that was not posted stays in the composer, or returns there before what was written since. */
 export function endPosting(contactId: string, note: NoteDraft, wasPosted: boolean): void {
   changeNoteDrafts(contactId, ({ composed, posting }) => {
+    if (composed === note) return { composed: wasPosted ? EMPTY_NOTE : note };
     if (posting !== note) return {};
     return { posting: null, composed: wasPosted ? composed : joinNotes(note, composed) };
   });
 }
 
-/** The note whose answer was lost when the program ended, so that nobody knows yet whether it was posted. */
-export const cutOffNote = ({ posting }: NoteDrafts) => (posting && !awaited.has(posting) ? posting : null);
+/** Whether an earlier run of the program has left the note, and may have posted it right before it ended. */
+export const isCutOff = (note: NoteDraft) => note.body !== '' && !ofThisRun.has(note);
+
+export const cutOffNote = ({ posting, composed }: NoteDrafts) =>
+  [posting, composed].find((note) => note && isCutOff(note));
 
 /** The note being edited is gone, so its text becomes part of the new one. */
 export function asNewNote({ composed, edited }: NoteDrafts): Partial<NoteDrafts> {

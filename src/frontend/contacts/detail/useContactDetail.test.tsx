@@ -225,6 +225,23 @@ it.each([
   expect(bridge.calls('contacts:addNote')).toEqual([]);
 });
 
+it('drops a note that was posted right before a power cut, and keeps one that was not', async () => {
+  const unsent = { composed: { body: 'Call in May', visibility: 'shared' }, edited: null } as const;
+  const items = [{ ...unsent.composed, id: 'a', authorTelegramUserId: '1' }];
+  bridge.answer('contacts:refreshNotes', { payload: { items } });
+  const restart = (body: string) => {
+    const composed = { ...unsent.composed, body };
+    useNoteDraftsStore.setState({ drafts: { c1: { ...unsent, composed } } });
+    return open();
+  };
+  const posted = await restart('Call in May');
+  await waitFor(() => expect(posted.result.current.notes.composed.body).toBe(''));
+  posted.unmount();
+  const written = await restart('Call in June');
+  await waitFor(() => expect(bridge.calls('contacts:refreshNotes')).toHaveLength(2));
+  expect(written.result.current.notes.composed.body).toBe('Call in June');
+});
+
 it('saves a note over that of a colleague only once it was shown', async () => {
   const { result } = await open();
   const { subscriptionId } = bridge.calls('contacts:watchDetail').at(-1)!;

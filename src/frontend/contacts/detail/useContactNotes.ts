@@ -17,6 +17,7 @@ import {
   cutOffNote,
   dropUntouchedEdit,
   endPosting,
+  isCutOff,
   unsentWords,
   useNoteDrafts,
 } from './noteDrafts';
@@ -86,7 +87,7 @@ export function useContactNotes(
   useEffect(() => {
     if (!cutOff || !snapshot) return; // each snapshot is another chance to reach the backend
     void latestReadNotes.current().then((notes) => {
-      if (notes) endPosting(contact.id, cutOff, notes.items.some(isOwnNote(cutOff)));
+      if (notes && isCutOff(cutOff)) endPosting(contact.id, cutOff, notes.items.some(isOwnNote(cutOff)));
     });
   }, [cutOff, snapshot, contact.id, latestReadNotes]);
 

@@ -2,7 +2,7 @@ import { act, fireEvent, screen } from '@testing-library/react';
 import type * as Td from 'tdlib-types';
 import { afterEach, describe, expect, it, vi } from 'vitest';
 import type { MessagingSendResult } from '../../../shared/telegram-conversations';
-import { useComposerDraftsStore } from '../../foundation/stores';
+import { useComposerDraftsStore, useMainChatStore } from '../../foundation/stores';
 import { deferred, type Sample, scriptBridge } from '../../foundation/testing';
 import { attachmentFromPath } from '../../telegram/content';
 import { useGeneralPrefsStore } from '../../telegram/preferences';
@@ -32,6 +32,15 @@ function hold(channel: 'messaging:send' | 'messaging:edit') {
 }
 
 describe('keys', () => {
+  it('begins with what was typed since the chat was chosen', async () => {
+    useMainChatStore.getState().setMainSelectedChatId(1);
+    for (const key of 'Hi Ann') fireEvent.keyDown(document.body, { key });
+    renderFooter(bridge, { chat: ann });
+    await expectShown('Hi Ann');
+    press('Enter');
+    expect(sentTexts()).toMatchObject([{ text: 'Hi Ann' }]);
+  });
+
   it('sends with Enter, but neither an empty text nor during a composition', () => {
     renderFooter(bridge, { chat: ann });
     press('Enter');
@@ -265,18 +274,22 @@ describe('sending', () => {
   });
 
   it.each([
-    ['drops a text from before a crash that was sent after all', 1, ''],
-    ['keeps a text that was typed again after it was sent', -60, 'on my way'],
-  ])('%s', async (_case, secondsLater, shown) => {
-    const date = Math.floor(Date.now() / 1000) + secondsLater;
+    ['drops a text from before a crash that was sent after all', 'device', 1, ''],
+    ['drops it also if only Telegram still has it', 'Telegram', 1, ''],
+    ['keeps a text that was typed again after it was sent', 'device', -60, 'on my way'],
+  ])('%s', async (_case, holder, secondsLater, shown) => {
+    const now = Math.floor(Date.now() / 1000);
+    const date = now + secondsLater;
     const sent = message(1, 10, {
       is_outgoing: true,
       date,
       content: { _: 'messageText', text: { text: 'on my way' } },
     });
     bridge.answerTelegram('getChatHistory', { messages: [sent] });
-    useComposerDraftsStore.getState().setText('1', 'on my way');
-    renderFooter(bridge, { chat: ann });
+    const text = { text: 'on my way' };
+    const draft_message = { date: now, input_message_text: { _: 'inputMessageText', text } } as const;
+    if (holder === 'device') useComposerDraftsStore.getState().setText('1', text.text);
+    renderFooter(bridge, { chat: holder === 'device' ? ann : privateChat(1, { draft_message }) });
     await expect.poll(() => bridge.telegramCalls('getChatHistory')).toHaveLength(1);
     await expectShown(shown);
   });

@@ -2,4 +2,10 @@
 export { closeChat, navigate, openChat, openNotifiedChat } from './navigate';
 export { PageRouter } from './PageRouter';
 export { CLEAR_CHAT, paths, settingsPath } from './paths';
-export { always, type UserStays, whileUserStays } from './whileUserStays';
+export {
+  always,
+  takeTypedAhead,
+  type UserStays,
+  whileUserStays,
+  whileUserWaits,
+} from './whileUserStays';

@@ -1,7 +1,7 @@
 import type { NavigateFunction, NavigateOptions } from 'react-router';
 import { useMainChatStore } from '../stores';
 import { CLEAR_CHAT, chatPath, paths, shownPath } from './paths';
-import { always, type UserStays } from './whileUserStays';
+import { always, noteUserAction, type UserStays } from './whileUserStays';
 
 let navigateRouter: NavigateFunction | null = null;
 
@@ -36,6 +36,7 @@ export function openChat(chatId: number | string, when: UserStays): boolean {
 
 /** Like `openChat`, after a click on a notification: the time makes every click a new location. */
 export function openNotifiedChat(chatId: number | string): void {
+  noteUserAction();
   selectAndGo(chatId, always, `&notificationAt=${Date.now()}`);
 }
 

@@ -1,9 +1,20 @@
 import { act, fireEvent, screen } from '@testing-library/react';
+import userEvent from '@testing-library/user-event';
 import { useLocation } from 'react-router';
-import { describe, expect, it } from 'vitest';
+import { describe, expect, it, vi } from 'vitest';
 import { runResets, useMainChatStore } from '../stores';
 import { currentPath, renderInPage, scriptBridge } from '../testing';
-import { always, closeChat, navigate, openChat, openNotifiedChat, paths, whileUserStays } from '.';
+import {
+  always,
+  closeChat,
+  navigate,
+  openChat,
+  openNotifiedChat,
+  paths,
+  takeTypedAhead,
+  whileUserStays,
+  whileUserWaits,
+} from '.';
 
 scriptBridge();
 
@@ -48,12 +59,14 @@ it('closes a chat that is gone without leaving another screen', () => {
 
 describe('a late answer', () => {
   const control = (name: string) => screen.getByRole(name === 'text' ? 'textbox' : 'button', { name });
+  const pressed = vi.fn();
 
-  /** Presses "Ask", lets the user do something, and returns whether the answer may still take them along. */
-  function mayFollow(deed: () => void): boolean {
-    const { unmount } = renderInPage(
+  function renderControls() {
+    const view = renderInPage(
       <>
-        <button type="button">Ask</button>
+        <button type="button" onClick={pressed}>
+          Ask
+        </button>
         <button type="button">Other</button>
         <input aria-label="text" />
         <p>Blank</p>
@@ -61,8 +74,14 @@ describe('a late answer', () => {
     );
     act(() => navigate(paths.chats, always));
     fireEvent.pointerDown(control('Other'));
+    return view;
+  }
+
+  /** Presses "Ask", lets the user do something, and returns whether the answer may still take them along. */
+  function mayFollow(deed: () => void, ask = whileUserStays): boolean {
+    const { unmount } = renderControls();
     fireEvent.pointerDown(control('Ask'));
-    const stays = whileUserStays();
+    const stays = ask();
     act(deed);
     unmount();
     return stays();
@@ -90,4 +109,29 @@ describe('a late answer', () => {
     ['asks for something else', () => whileUserStays()],
     ['signs out', () => runResets('account')],
   ])('leaves alone whoever %s', (_, deed) => expect(mayFollow(deed)).toBe(false));
+
+  it('is also waited for beside other requests, but not while writing or elsewhere', () => {
+    const type = () => fireEvent(control('text'), new InputEvent('beforeinput', { bubbles: true }));
+    const mayInterrupt = (deed: () => void) => mayFollow(deed, whileUserWaits);
+    expect(mayInterrupt(() => fireEvent.pointerDown(control('Other')))).toBe(true);
+    expect(mayInterrupt(() => whileUserStays())).toBe(true);
+    expect(mayInterrupt(type)).toBe(false);
+    expect(mayInterrupt(() => navigate(paths.settings, always))).toBe(false);
+  });
+
+  it.each<[string, string, () => unknown]>([
+    ['keeps what is typed for it', 'Hello there', () => {}],
+    ['forgets it when another control is pressed', '', () => userEvent.click(control('Other'))],
+    ['forgets it when a field takes letters', '', () => userEvent.type(control('text'), 'a')],
+    ['forgets it when a notification opens a chat', '', () => act(() => openNotifiedChat(8))],
+  ])('%s', async (_, expected, deed) => {
+    renderControls();
+    await userEvent.click(control('Ask'));
+    pressed.mockClear();
+    whileUserStays();
+    await userEvent.keyboard('Hello  {Backspace}there');
+    await deed();
+    expect([takeTypedAhead(), takeTypedAhead()]).toEqual([expected, '']);
+    expect(pressed).not.toHaveBeenCalled();
+  });
 });

@@ -1,5 +1,6 @@
 import { Epoch } from '../../../shared/concurrency';
 import { guardSession, useMainChatStore } from '../stores';
+import { TEXT_FIELD } from '../ui';
 import { shownPath } from './paths';
 
 declare const made: unique symbol;
@@ -10,26 +11,68 @@ const CONTROL =
   'a, button, label, input, textarea, select, summary, [contenteditable], [role="button"], [role="option"], [role^="menuitem"]';
 
 const userActions = new Epoch();
+const textInputs = new Epoch();
 let lastPressed: Element | null = null;
+
+/**
+ * What has been typed, where no field could take it, since the user chose something that may open a chat; null if
+ * they have chosen nothing, or gone on to something else.
+ */
+let typedAhead: string | null = null;
+
+/** Whatever was awaited may no longer take the user along. */
+export function noteUserAction(): void {
+  userActions.raise();
+  typedAhead = null;
+}
 
 /** An impatient second press of the same control is part of waiting, and so is a press that hits none. */
 function notePress({ target }: Event): void {
   const control = target instanceof Element ? target.closest(CONTROL) : null;
   if (!control || control === lastPressed) return;
   lastPressed = control;
-  userActions.raise();
+  noteUserAction();
 }
 
 function noteKey(event: KeyboardEvent): void {
-  if (event.key === 'Enter' || event.key === ' ') notePress(event);
-  else if (event.key === 'Escape') userActions.raise();
+  if (event.key === 'Enter' || (event.key === ' ' && !typedAhead)) notePress(event);
+  else if (event.key === 'Escape') noteUserAction();
+  else if (/^(Tab|Arrow)/.test(event.key)) typedAhead = null;
+}
+
+function noteTextInput(): void {
+  textInputs.raise();
+  noteUserAction();
+}
+
+function keepTypedAhead(event: KeyboardEvent): void {
+  const { key, ctrlKey, metaKey, altKey } = event;
+  const isUsed = event.defaultPrevented || document.activeElement?.matches(TEXT_FIELD);
+  if (typedAhead === null || isUsed || ctrlKey || metaKey || altKey) return;
+  if (key === 'Backspace') typedAhead = typedAhead.slice(0, -1);
+  else if (key.length === 1 && (typedAhead || key !== ' ')) {
+    typedAhead += key;
+    event.preventDefault(); // a space would press the focused control
+  }
+}
+
+/** Returns the text that was typed for a chat before it was open, only once. */
+export function takeTypedAhead(): string {
+  const text = typedAhead ?? '';
+  if (text) typedAhead = '';
+  return text;
 }
 
 // Captured at the window, so that a press counts before its own handler asks for anything.
 window.addEventListener('pointerdown', notePress, true);
 window.addEventListener('keydown', noteKey, true);
 // Letters typed outside a field do not count: they are meant for the chat that is about to open.
-window.addEventListener('beforeinput', () => userActions.raise(), true);
+window.addEventListener('beforeinput', noteTextInput, true);
+// Not captured, since a conversation leads letters to its own field.
+window.addEventListener('keydown', keepTypedAhead);
+useMainChatStore.subscribe(({ selectionCount }, before) => {
+  if (selectionCount > before.selectionCount) typedAhead ??= '';
+});
 
 const shownPlace = () => `${shownPath()} ${useMainChatStore.getState().mainSelectedChatId}`;
 
@@ -39,10 +82,19 @@ const shownPlace = () => `${shownPath()} ${useMainChatStore.getState().mainSelec
  */
 export function whileUserStays(): UserStays {
   userActions.raise();
-  const isWaiting = userActions.begin();
+  typedAhead ??= '';
+  return whileHere(userActions.begin());
+}
+
+/** The same for what may be awaited beside other things, such as several files: only writing or leaving ends it. */
+export function whileUserWaits(): UserStays {
+  return whileHere(textInputs.begin());
+}
+
+function whileHere(isAwaited: () => boolean): UserStays {
   const inSession = guardSession();
   const place = shownPlace();
-  return (() => isWaiting() && inSession() && shownPlace() === place) as UserStays;
+  return (() => isAwaited() && inSession() && shownPlace() === place) as UserStays;
 }
 
 /**

@@ -25,7 +25,7 @@ export { useHold } from './dialogs/useHold';
 export { ExternalLink } from './ExternalLink';
 export { guardRestingPointer } from './focus/restingPointer';
 export { findReturnPath, returnFocus } from './focus/returnPath';
-export { focusRow, rowStepOf } from './focus/rows';
+export { focusRow, moveFocusByArrows, reachResults, rowStepOf } from './focus/rows';
 export { TEXT_FIELD } from './focus/tabStops';
 export { useFocusSuccession } from './focus/useFocusSuccession';
 export { useFocusWhen } from './focus/useFocusWhen';

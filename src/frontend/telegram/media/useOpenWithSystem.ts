@@ -1,10 +1,11 @@
 import { useEffect, useEffectEvent, useState } from 'react';
+import { type UserStays, whileUserWaits } from '../../foundation/routes';
 import { useTelegramFile } from '../data';
 import type { MediaFileRef } from './messageMedia';
 import { useDownloadBrokeOff } from './useDownloadBrokeOff';
 
 interface SystemOpener {
-  /** Opens the file now or once its download completes, unless the component has been unmounted by then. */
+  /** Opens the file now, or once its download completes if the user still waits for it. */
   open(): void;
   /** The file is being downloaded, or will open after its download. */
   isFetching: boolean;
@@ -28,24 +29,24 @@ export function useOpenWithSystem(
     mode: 'manual',
     requireComplete: true,
   });
-  const [wantedId, setWantedId] = useState<number>();
-  const isWanted = fileId !== undefined && wantedId === fileId;
+  const [wanted, setWanted] = useState<{ fileId?: number; isAwaited: UserStays }>();
+  const isWanted = fileId !== undefined && wanted?.fileId === fileId;
 
   const openWanted = useEffectEvent((path: string) => {
-    setWantedId(undefined);
-    openPath(path).catch(onError);
+    setWanted(undefined);
+    if (wanted?.isAwaited()) openPath(path).catch(onError);
   });
   useEffect(() => {
     if (isWanted && localPath) openWanted(localPath);
   }, [isWanted, localPath]);
-  useDownloadBrokeOff(isDownloading, localPath, () => setWantedId(undefined));
+  useDownloadBrokeOff(isDownloading, localPath, () => setWanted(undefined));
 
   return {
     open() {
-      setWantedId(fileId);
+      setWanted({ fileId, isAwaited: whileUserWaits() });
       if (localPath) return;
       download().catch((error: unknown) => {
-        setWantedId(undefined);
+        setWanted(undefined);
         onError(error);
       });
     },

@@ -50,11 +50,11 @@ export function draftOf(chat: Pick<Td.chat, 'id' | 'draft_message'>, topicThread
     return draft;
   }
   const draft = new Draft({ ...storage, saveRemote: remoteSaveOf(chat.id) }, wallClock);
-  const isRestored = !isBlank(draft.state.getState().content);
-  if (isRestored) dropSentText(chat.id, draft).catch(logFailureAs('Failed to look for a sent draft:'));
   const hear = (message: Td.draftMessage | undefined) =>
     draft.dispatch({ type: 'heard', draft: telegramDraft(message) });
   if (chat.draft_message) hear(chat.draft_message);
+  const hasText = !isBlank(draft.state.getState().content);
+  if (hasText) dropSentText(chat.id, draft).catch(logFailureAs('Failed to look for a sent draft:'));
   // Followed from Telegram directly for the page's lifetime, since the local mirror may be seconds behind.
   const { dispose } = follow<Td.draftMessage | undefined>(
     {
@@ -84,7 +84,7 @@ export function draftOf(chat: Pick<Td.chat, 'id' | 'draft_message'>, topicThread
   return draft;
 }
 
-/** After a crash, this device may still hold a text that was sent just before. */
+/** After a crash, this device or Telegram may still hold a text that was sent just before. */
 async function dropSentText(chatId: number, draft: Draft): Promise<void> {
   const { changedAt } = draft.state.getState();
   const page = { from_message_id: 0, offset: 0, limit: LAST_MESSAGES, only_local: false };

@@ -56,7 +56,7 @@ export function ComposerView(props: ComposerViewProps) {
   const slowModeNotice = useNotice<true>(SLOW_MODE_NOTICE_MS);
   const popup = usePopup(editor);
   const suggestions = useSuggestions({ chat, text: content.text, editor, sender });
-  useFocusOnOpening(composer.draftKey);
+  useFocusOnOpening(composer.draftKey, editor);
 
   // Attachments, commands and slow mode do not apply to edits.
   const isEditMode = edit !== null;

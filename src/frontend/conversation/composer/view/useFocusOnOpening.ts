@@ -1,21 +1,25 @@
-import { useEffect } from 'react';
+import { type RefObject, useEffect } from 'react';
+import { takeTypedAhead } from '../../../foundation/routes';
 import { useMainChatStore } from '../../../foundation/stores';
 import { usePersistentViewActive } from '../../../foundation/ui';
-import { focusMessageFieldSoon } from '../editor';
+import { focusMessageFieldSoon, type RichTextAreaHandle } from '../editor';
 
 /** The last opening of a chat that received focus: a composer mounted again later must not take it back. */
 let focusedOpening = '';
 
-/** Focuses the editor when its chat or topic is opened. */
-export function useFocusOnOpening(draftKey: string): void {
+/** Focuses the editor when its chat or topic is opened, and adds what was typed for the chat until then. */
+export function useFocusOnOpening(draftKey: string, editor: RefObject<RichTextAreaHandle | null>): void {
   const opening = `${useMainChatStore((state) => state.selectionCount)}:${draftKey}`;
   const isOnScreen = usePersistentViewActive();
   useEffect(() => {
     // When the user returns from another screen or from a post's comments, the editor is focused again.
     if (!isOnScreen) focusedOpening = '';
     if (!isOnScreen || opening === focusedOpening) return;
+    const addTypedAhead = () => editor.current?.insertText(takeTypedAhead());
+    addTypedAhead(); // before letters that follow can reach the editor
     return focusMessageFieldSoon(() => {
       focusedOpening = opening;
+      addTypedAhead();
     });
-  }, [opening, isOnScreen]);
+  }, [opening, isOnScreen, editor]);
 }

@@ -99,6 +99,26 @@ describe('the browser', () => {
     expect(bridge.calls('fs:openPath')).toEqual(['/b.pdf']);
   });
 
+  it('opens each file that is waited for, but none over what the user goes on to write', async () => {
+    const names = ['a.pdf', 'b.pdf', 'c.pdf'];
+    const messages = names.map((name, index) => document(index + 1, name, 'application/pdf'));
+    bridge.answer('entity:searchPage', { messages, nextFromMessageId: 0 });
+    bridge.answer('media:download', null);
+    bridge.answer('fs:openPath', { ok: true });
+    render(browser('files'));
+    for (const name of names) await userEvent.click(await screen.findByText(name));
+    const arrive = (fileId: number) => {
+      const { subscriptionId } = bridge.calls('media:watch').find((watch) => watch.fileId === fileId)!;
+      const snapshot = { fileId, revision: 1, complete: true, localPath: `/${fileId}.pdf` };
+      bridge.emit('media:snapshot', { subscriptionId, snapshot });
+    };
+    act(() => arrive(2));
+    act(() => arrive(1));
+    fireEvent(window, new InputEvent('beforeinput', { bubbles: true }));
+    act(() => arrive(3));
+    expect(bridge.calls('fs:openPath')).toEqual(['/2.pdf', '/1.pdf']);
+  });
+
   it('opens a link without a scheme as a secure one, and an unsafe one not at all', async () => {
     const open = vi.spyOn(window, 'open').mockReturnValue(null);
     const messages = ['www.a.example/x', 'file:///etc/passwd'].map((url, id) =>

@@ -119,6 +119,21 @@ describe('a dialog', () => {
   });
 });
 
+describe('a disabled button', () => {
+  it('leaves the focus in the text when it is pressed', async () => {
+    page = await catalogue.open('dialog');
+    await button('New subgroup').click();
+    await page.getByRole('textbox', { name: 'Name' }).fill('Night ');
+    await button('Create subgroup').evaluate((element: HTMLButtonElement) => {
+      element.disabled = true;
+    });
+    await button('Create subgroup').click({ force: true });
+    await settle();
+    await page.keyboard.type('shift');
+    expect(await page.getByRole('textbox', { name: 'Name' }).inputValue()).toBe('Night shift');
+  });
+});
+
 describe('a tag picker in a drawer', () => {
   it('has the keyboard, the wheel and Escape to itself', async () => {
     page = await catalogue.open('drawer');

@@ -1,4 +1,4 @@
-import { type RefObject, useEffect } from 'react';
+import { type RefObject, useEffect, useLayoutEffect } from 'react';
 import { takeTypedAhead } from '../../../foundation/routes';
 import { useMainChatStore } from '../../../foundation/stores';
 import { usePersistentViewActive } from '../../../foundation/ui';
@@ -11,15 +11,17 @@ let focusedOpening = '';
 export function useFocusOnOpening(draftKey: string, editor: RefObject<RichTextAreaHandle | null>): void {
   const opening = `${useMainChatStore((state) => state.selectionCount)}:${draftKey}`;
   const isOnScreen = usePersistentViewActive();
+  // Before the next letter can reach the editor by itself.
+  useLayoutEffect(() => {
+    if (opening !== focusedOpening && isOnScreen) editor.current?.insertText(takeTypedAhead());
+  }, [opening, isOnScreen, editor]);
   useEffect(() => {
     // When the user returns from another screen or from a post's comments, the editor is focused again.
     if (!isOnScreen) focusedOpening = '';
     if (!isOnScreen || opening === focusedOpening) return;
-    const addTypedAhead = () => editor.current?.insertText(takeTypedAhead());
-    addTypedAhead(); // before letters that follow can reach the editor
     return focusMessageFieldSoon(() => {
       focusedOpening = opening;
-      addTypedAhead();
+      editor.current?.insertText(takeTypedAhead());
     });
   }, [opening, isOnScreen, editor]);
 }

@@ -55,6 +55,18 @@ export function isFocusLost(): boolean {
   return activeElement === document.body || activeElement?.matches('[role="dialog"], [inert] *') === true;
 }
 
+// The browser takes the focus from a text field when a disabled control is pressed, as by the second press of a double
+// click on "Post".
+window.addEventListener(
+  'pointerdown',
+  ({ target }) => {
+    const field = document.activeElement as HTMLElement;
+    if (field.matches(TEXT_FIELD) && (target as Element).closest(':disabled'))
+      setTimeout(() => returnFocus([field]));
+  },
+  true,
+);
+
 /** The control that last lost the focus to another one; null once the focus has gone to none. */
 let lastLeft: HTMLElement | null = null;
 document.addEventListener('focusout', ({ target, relatedTarget }) => {

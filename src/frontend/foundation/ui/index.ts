@@ -4,6 +4,7 @@ import './base.css';
 export { classNames } from './classNames';
 
 export { Button, type ButtonProps } from './controls/Button';
+export { ButtonGrid, leadInto } from './controls/ButtonGrid';
 export { Checkbox, type CheckboxProps } from './controls/Checkbox';
 export { FieldInput, type FieldInputProps } from './controls/FieldInput';
 export { IconButton, type IconButtonProps } from './controls/IconButton';

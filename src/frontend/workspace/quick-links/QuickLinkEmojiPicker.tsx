@@ -1,11 +1,12 @@
-import { useState } from 'react';
-import { SearchBar } from '../../foundation/ui';
+import { useRef, useState } from 'react';
+import { ButtonGrid, leadInto, SearchBar } from '../../foundation/ui';
 import { EMOJI_GROUPS } from '../../telegram/emoji';
 import styles from './quick-links.module.css';
 
 /** The system's own emoji glyphs by group, with a search over their names. */
 export function QuickLinkEmojiPicker({ onEmojiSelect }: { onEmojiSelect(emoji: string): void }) {
   const [text, setText] = useState('');
+  const list = useRef<HTMLDivElement>(null);
   const query = text.trim().toLowerCase();
   const found = EMOJI_GROUPS.map(({ name, emojis }) => ({
     name,
@@ -13,27 +14,32 @@ export function QuickLinkEmojiPicker({ onEmojiSelect }: { onEmojiSelect(emoji: s
   })).filter(({ emojis }) => emojis.length > 0);
   return (
     <>
-      {/* Enter here must not save the link. */}
       <SearchBar
         fullWidth
         aria-label="Search emoji"
         value={text}
         onSearch={setText}
-        onKeyDown={(event) => event.key === 'Enter' && event.preventDefault()}
+        onKeyDown={leadInto(list)}
       />
-      <div className={styles.emojiList}>
+      <ButtonGrid ref={list} aria-label="Emoji" className={styles.emojiList}>
         {found.length === 0 && <p className={styles.note}>No emoji found.</p>}
         {found.map(({ name, emojis }) => (
           <section key={name} aria-label={name} className={styles.emojiGroup}>
             <h3 className={styles.note}>{name}</h3>
             {emojis.map(({ emoji, name: label }) => (
-              <button key={emoji} type="button" aria-label={label} onClick={() => onEmojiSelect(emoji)}>
+              <button
+                key={emoji}
+                type="button"
+                tabIndex={-1}
+                aria-label={label}
+                onClick={() => onEmojiSelect(emoji)}
+              >
                 {emoji}
               </button>
             ))}
           </section>
         ))}
-      </div>
+      </ButtonGrid>
     </>
   );
 }

@@ -1,7 +1,8 @@
+import { Toolbar } from 'radix-ui';
 import { memo, useCallback, useLayoutEffect, useRef, useState } from 'react';
 import { Clock, Emoji } from '../../../foundation/icons';
 import { useFollow, useSearch } from '../../../foundation/kit';
-import { EmptyState, SearchBar } from '../../../foundation/ui';
+import { ButtonGrid, EmptyState, leadInto, SearchBar } from '../../../foundation/ui';
 import { CustomEmoji } from '../../../telegram/media';
 import { useIsTelegramPremium, usePremiumPromptStore } from '../../../telegram/preferences';
 import type { CustomEmojiChoice } from '../editor';
@@ -83,9 +84,15 @@ export function EmojiTab({ onSelectEmoji, onSelectCustomEmoji }: EmojiTabProps) 
   return (
     <>
       <div className={styles.search}>
-        <SearchBar fullWidth aria-label="Search emoji" value={text} onSearch={search} />
+        <SearchBar
+          fullWidth
+          aria-label="Search emoji"
+          value={text}
+          onSearch={search}
+          onKeyDown={leadInto(sections.list)}
+        />
         {text === '' && categories.length > 0 && (
-          <div className={styles.row}>
+          <ButtonGrid aria-label="Categories" className={styles.row}>
             {categories.map((offered) => (
               <StickerThumb
                 key={offered.name}
@@ -96,18 +103,24 @@ export function EmojiTab({ onSelectEmoji, onSelectCustomEmoji }: EmojiTabProps) 
                 onSelect={() => search('', offered === category ? null : offered)}
               />
             ))}
-          </div>
+          </ButtonGrid>
         )}
       </div>
 
       {found ? (
-        <div key="results" className={styles.list}>
+        <ButtonGrid key="results" ref={sections.list} aria-label="Found emoji" className={styles.list}>
           <StickerGrid stickers={found[1]} size={CUSTOM_EMOJI_PX} onSelect={selectSticker} />
           <EmojiGrid emojis={found[0]} onSelect={onSelectEmoji} />
           {found.every((list) => list.length === 0) && <EmptyState compact title="No emoji found." />}
-        </div>
+        </ButtonGrid>
       ) : (
-        <div key="sections" ref={sections.list} className={styles.list} onScroll={sections.onScroll}>
+        <ButtonGrid
+          key="sections"
+          ref={sections.list}
+          aria-label="All emoji"
+          className={styles.list}
+          onScroll={sections.onScroll}
+        >
           {recent.length > 0 && (
             <div data-section="recent">
               <RecentSection
@@ -129,10 +142,10 @@ export function EmojiTab({ onSelectEmoji, onSelectCustomEmoji }: EmojiTabProps) 
               <StickerSetSection info={info} size={CUSTOM_EMOJI_PX} onSelect={selectSticker} />
             </div>
           ))}
-        </div>
+        </ButtonGrid>
       )}
 
-      <div role="toolbar" aria-label="Emoji sections" className={styles.bar}>
+      <Toolbar.Root aria-label="Emoji sections" className={styles.bar}>
         {recent.length > 0 && (
           <BarButton label="Recently used" {...barButton('recent')}>
             <Clock size={20} />
@@ -153,7 +166,7 @@ export function EmojiTab({ onSelectEmoji, onSelectCustomEmoji }: EmojiTabProps) 
             ✨
           </BarButton>
         )}
-      </div>
+      </Toolbar.Root>
     </>
   );
 }
@@ -200,7 +213,13 @@ const EmojiGrid = memo(function EmojiGrid({
   return (
     <div className={styles.emojiGrid} style={{ contentVisibility: 'auto', containIntrinsicHeight: height }}>
       {emojis.map((emoji) => (
-        <button key={emoji} type="button" className={styles.emoji} onClick={() => onSelect(emoji)}>
+        <button
+          key={emoji}
+          type="button"
+          tabIndex={-1}
+          className={styles.emoji}
+          onClick={() => onSelect(emoji)}
+        >
           {emoji}
         </button>
       ))}
@@ -220,6 +239,7 @@ function RecentSection({
           <button
             key={`${emoji}:${customEmojiId}`}
             type="button"
+            tabIndex={-1}
             className={styles.emoji}
             aria-label={emoji}
             onClick={() =>

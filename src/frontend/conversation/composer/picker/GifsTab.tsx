@@ -1,8 +1,8 @@
-import { useState } from 'react';
+import { useRef, useState } from 'react';
 import type * as Td from 'tdlib-types';
 import type { GifPage } from '../../../../shared/telegram-conversations';
 import { useDebouncedValue, useFollow, usePagedList } from '../../../foundation/kit';
-import { Button, EmptyState, SearchBar } from '../../../foundation/ui';
+import { Button, ButtonGrid, EmptyState, leadInto, SearchBar } from '../../../foundation/ui';
 import styles from './picker.module.css';
 import { loadSavedAnimations, searchGifsPage } from './pickerData';
 import { imageThumbnail, useFileUrl } from './stickerPreview';
@@ -21,6 +21,7 @@ const keyOfGif = ({ queryId, resultId }: FoundGif) => `${queryId}:${resultId}`;
 export function GifsTab({ chatId, onSendAnimation, onSendInlineResult }: GifsTabProps) {
   const { value: saved } = useFollow('saved', { read: loadSavedAnimations });
   const [text, setText] = useState('');
+  const list = useRef<HTMLDivElement>(null);
   const query = text.trim();
   const isSettled = useDebouncedValue(query, SEARCH_DELAY_MS) === query;
 
@@ -33,9 +34,10 @@ export function GifsTab({ chatId, onSendAnimation, onSendInlineResult }: GifsTab
           aria-label="Search GIFs"
           value={text}
           onSearch={setText}
+          onKeyDown={leadInto(list)}
         />
       </div>
-      <div className={styles.list}>
+      <ButtonGrid ref={list} aria-label="GIFs" className={styles.list}>
         {query ? (
           <GifResults
             chatId={chatId}
@@ -45,7 +47,7 @@ export function GifsTab({ chatId, onSendAnimation, onSendInlineResult }: GifsTab
         ) : (
           <SavedGifs saved={saved} onSendAnimation={onSendAnimation} />
         )}
-      </div>
+      </ButtonGrid>
     </>
   );
 }
@@ -126,6 +128,7 @@ function GifThumb({ animation, onSelect }: { animation: Td.animation; onSelect()
   return (
     <button
       type="button"
+      tabIndex={-1}
       className={styles.gif}
       aria-label={animation.file_name || 'GIF'}
       onClick={onSelect}

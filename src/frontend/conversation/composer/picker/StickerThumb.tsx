@@ -18,6 +18,7 @@ interface StickerThumbProps {
   isPressed?: boolean;
 }
 
+/** Belongs into a `ButtonGrid` or a list that is steered from elsewhere. */
 export const StickerThumb = memo(function StickerThumb(props: StickerThumbProps) {
   const { sticker, onSelect, size = 64, label, fill = false, isPressed } = props;
   const [ref, isVisible] = useLazyVisible<HTMLButtonElement>();
@@ -29,6 +30,7 @@ export const StickerThumb = memo(function StickerThumb(props: StickerThumbProps)
     <button
       ref={ref}
       type="button"
+      tabIndex={-1}
       className={styles.sticker}
       style={{ width: fill ? '100%' : size }}
       aria-label={label ?? (sticker.emoji || 'Sticker')}

@@ -1,7 +1,7 @@
-import { useState } from 'react';
+import { useRef, useState } from 'react';
 import type * as Td from 'tdlib-types';
 import { useFollow, useSearch } from '../../../foundation/kit';
-import { EmptyState, SearchBar } from '../../../foundation/ui';
+import { ButtonGrid, EmptyState, leadInto, SearchBar } from '../../../foundation/ui';
 import styles from './picker.module.css';
 import {
   loadFavoriteStickers,
@@ -23,6 +23,7 @@ const loadLibrary = () =>
 export function StickersTab({ onSendSticker }: StickersTabProps) {
   const { value: library } = useFollow('library', { read: loadLibrary });
   const [text, setText] = useState('');
+  const list = useRef<HTMLDivElement>(null);
   const found = useSearch(text.trim() || null, SEARCH_DELAY_MS, (query) => searchStickers('regular', query));
 
   function content() {
@@ -61,9 +62,12 @@ export function StickersTab({ onSendSticker }: StickersTabProps) {
           aria-label="Search stickers"
           value={text}
           onSearch={setText}
+          onKeyDown={leadInto(list)}
         />
       </div>
-      <div className={styles.list}>{content()}</div>
+      <ButtonGrid ref={list} aria-label="Stickers" className={styles.list}>
+        {content()}
+      </ButtonGrid>
     </>
   );
 }

@@ -1,3 +1,4 @@
+import { Toolbar } from 'radix-ui';
 import type { ReactNode, Ref } from 'react';
 import type * as Td from 'tdlib-types';
 import { useFollow } from '../../../foundation/kit';
@@ -86,8 +87,7 @@ interface BarButtonProps {
 export function BarButton(props: BarButtonProps & { label: string; title?: string; children: ReactNode }) {
   const { label, title = label, active, onClick, children } = props;
   return (
-    <button
-      type="button"
+    <Toolbar.Button
       className={styles.barButton}
       aria-label={label}
       title={title}
@@ -95,7 +95,7 @@ export function BarButton(props: BarButtonProps & { label: string; title?: strin
       onClick={onClick}
     >
       {children}
-    </button>
+    </Toolbar.Button>
   );
 }
 

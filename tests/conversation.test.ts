@@ -180,6 +180,9 @@ it('is heard, answered and tidied up by keys alone', async () => {
   await moveUntil('Shift+Tab', ({ focus }) => focus.startsWith('You'));
   await choose('Select');
   await hears(({ focus }) => focus.startsWith('Selected'));
+  await choose('Select');
+  await hears(({ focus, said }) => focus.startsWith('You') && said.includes('No messages selected'));
+  await choose('Select');
   await move('ArrowUp');
   await keyboard.press('Space');
   await hears(({ focus, said }) => focus.startsWith('Selected') && said.includes('2 messages selected'));
@@ -188,6 +191,35 @@ it('is heard, answered and tidied up by keys alone', async () => {
   await moveUntil('Tab', ({ focus }) => focus === 'Delete');
   await keyboard.press('Enter');
   await hears(({ roles, said }) => said.includes('2 messages deleted') && roles[0] === 'textbox');
+});
+
+it('chooses an emoji by keys alone', async () => {
+  const { keyboard } = app.page;
+  const { hears, move, moveUntil } = await useScreenReader(app.page);
+  const place = () =>
+    app.page.evaluate(() => {
+      const { left, top } = document.activeElement!.getBoundingClientRect();
+      return { left, top };
+    });
+  await editor().focus();
+  await moveUntil('Tab', ({ focus }) => focus === 'Toggle emoji picker');
+  await keyboard.press('Enter');
+  await hears(({ focus }) => focus === 'Search emoji');
+  await move('ArrowDown');
+  const first = await place();
+  for (const key of ['ArrowRight', 'ArrowDown', 'ArrowLeft']) await move(key);
+  const below = await place();
+  expect([below.left, below.top > first.top]).toEqual([first.left, true]);
+  await move('End');
+  await move('Home');
+  await move('Tab');
+  await hears(({ roles }) => roles.includes('toolbar'));
+  await move('Shift+Tab');
+  await keyboard.press('Enter');
+  await hears(({ roles }) => roles[0] === 'textbox');
+  await draft().toMatch(/^\p{Emoji}/u);
+  await keyboard.press('Escape');
+  await editor().fill('');
 });
 
 it('sends a poll and a sticker', async () => {
@@ -476,6 +508,8 @@ it('lets the reader stay among older comments, and closes them before the chat',
     .memberIds.find((id) => id !== outside.world.userId)!;
   const comment = app.telegram.as(writerId).send(groupId, 'Another view', { replyTo });
   await discussion.getByText('Another view').waitFor({ state: 'attached' });
+  const { hears } = await useScreenReader(app.page);
+  await hears(({ said }) => said.includes(': Another view'));
   app.telegram.as(writerId).deletes(groupId, [comment.id]);
   await discussion.getByText('Another view').waitFor({ state: 'detached' });
   expect(await scroller.evaluate((list) => list.scrollTop)).toBe(0);

@@ -5,12 +5,13 @@ import { ArrowLeft } from '../../foundation/icons';
 import { useUserStore } from '../../foundation/stores';
 import { EmptyState, IconButton, useEscape } from '../../foundation/ui';
 import { MessageContextMenuManager } from '../../messages/actions';
-import { ReaderPlace, useHeldView } from '../../messages/list';
+import { ReaderPlace, useHeldView, useSpokenMessages } from '../../messages/list';
 import { MessageRow } from '../../messages/row';
+import { useTelegramUpdate } from '../../telegram/data';
 import { MessageTime } from '../../telegram/media';
 import { focusMessageFieldSoon } from '../composer';
 import { CommentField } from './CommentField';
-import { discussedPost, threadMessagePreview } from './comments';
+import { discussedPost, isInThread, threadMessagePreview } from './comments';
 import styles from './DiscussionView.module.css';
 import { type ChannelPost, type Discussion, useDiscussion } from './useDiscussion';
 
@@ -51,6 +52,10 @@ function Comments({ thread, chat, comments, onNearStart }: Discussion & { onNear
     last?.id,
     last?.sending_state?._ === 'messageSendingStatePending' ? last.id : null,
   );
+  const speak = useSpokenMessages();
+  useTelegramUpdate('updateNewMessage', { chatId: thread.chat_id }, ({ message }) => {
+    if (isInThread(message, thread)) speak(message);
+  });
 
   return (
     // Without handlers, since comments cannot be replied to or edited here.

@@ -3,13 +3,12 @@ import type * as Td from 'tdlib-types';
 import { ArrowDown, Message, Warning } from '../../foundation/icons';
 import { Button, classNames, EmptyState, IconButton, Spinner } from '../../foundation/ui';
 import type { ChatMessagesState } from '../../messages/history';
-import { MessageList } from '../../messages/list';
+import { MessageList, useSpokenMessages } from '../../messages/list';
 import { messageForumTopicId, useTelegramUpdate } from '../../telegram/data';
 import type { ReplyMarkupController } from '../bots';
 import { type Forum, topicName } from '../topics';
 import styles from './pane.module.css';
 import { useScopedState } from './useScopedState';
-import { useSpokenMessages } from './useSpokenMessages';
 
 interface MessageAreaProps {
   history: ChatMessagesState;

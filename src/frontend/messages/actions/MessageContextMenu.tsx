@@ -79,6 +79,8 @@ interface MessageContextMenuProps {
   entityTarget?: EntityTarget;
   /** The album that `message` represents, and the message in it that was clicked. */
   album?: { messages: readonly Td.message[]; pressed: Td.message };
+  /** Whether choosing "Select" takes the message out of the selection. */
+  isSelected: boolean;
   /** Whether the focus must stay where the chosen action has put it. */
   leavesFocus: RefObject<boolean>;
 }
@@ -153,7 +155,16 @@ interface EntriesProps extends MessageContextMenuProps {
   readInfo: MessageReadInfo;
 }
 
-function Entries({ message, opened, chat, entityTarget, album, leavesFocus, ...facts }: EntriesProps) {
+function Entries({
+  message,
+  opened,
+  chat,
+  entityTarget,
+  album,
+  isSelected,
+  leavesFocus,
+  ...facts
+}: EntriesProps) {
   const messages = album?.messages ?? [message];
   const pressed = album?.pressed ?? message;
   const handlers = useMessageActions();
@@ -209,6 +220,9 @@ function Entries({ message, opened, chat, entityTarget, album, leavesFocus, ...f
           isDisabled && menuStyles.menuItemDisabled,
         )}
         disabled={isDisabled}
+        aria-description={
+          id === 'select' && isSelected ? 'Selected already, removes the selection' : undefined
+        }
         onSelect={(event) => {
           // The menu stays open to show the state of the retry.
           if (isRetry) event.preventDefault();

@@ -70,6 +70,7 @@ export function MessageMenuTrigger({
           lastReactions={reactions.current}
           entityTarget={entityTargetAt(target)}
           album={album && { messages: album, pressed: albumPartAt(target, album) }}
+          isSelected={selectionProps['data-selected'] === true}
           leavesFocus={leavesFocus}
         />
       )}

@@ -71,6 +71,8 @@ export class ActionsController {
 
   toggle(messages: Messages): void {
     this.set({ selected: toggleMessagesInSelection(this.selected, messages) });
+    // The number of selected messages is announced, but goes with the last one.
+    if (this.selected.length === 0) announce('No messages selected');
   }
 
   cancelSelection(): void {
@@ -121,7 +123,7 @@ export class ActionsController {
     const { failed, arrivedCount, rest } = await forwardMessages(messages, destinations);
     // What is still missing stays selected, to be forwarded without what has arrived.
     if (arrivedCount > 0 && this.isSelection(messages)) this.set({ selected: rest });
-    if (failed.length === 0) return;
+    if (failed.length === 0) return announce(`Forwarded to ${formatCount(total, 'chat')}`);
     const partly =
       failed.length === total
         ? `Forwarded only ${arrivedCount} of ${messages.length} messages`
@@ -188,13 +190,13 @@ export class ActionsController {
   }
 
   togglePin({ is_pinned, chat_id, id }: Td.message): Promise<void> {
-    return is_pinned
-      ? this.attempt(
-          invokeUnpinChatMessage(chat_id, id),
-          'Failed to unpin message:',
-          "Couldn't unpin the message",
-        )
-      : this.attempt(invokePinChatMessage(chat_id, id), 'Failed to pin message:', "Couldn't pin the message");
+    const verb = is_pinned ? 'unpin' : 'pin';
+    const invoke = is_pinned ? invokeUnpinChatMessage : invokePinChatMessage;
+    return this.attempt(
+      invoke(chat_id, id).then(() => announce(`Message ${verb}ned`)),
+      `Failed to ${verb} message:`,
+      `Couldn't ${verb} the message`,
+    );
   }
 
   async copyMedia(message: Td.message): Promise<void> {

@@ -2,3 +2,4 @@
 export { MessageList } from './MessageList';
 export { ReaderPlace } from './readerPlace';
 export { useHeldView } from './useHeldView';
+export { useSpokenMessages } from './useSpokenMessages';

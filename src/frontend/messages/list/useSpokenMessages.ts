@@ -4,7 +4,7 @@ import { resolveSenderName } from '../../foundation/avatars';
 import { formatCount } from '../../foundation/format';
 import { announce } from '../../foundation/kit';
 import { usePersistentViewActive } from '../../foundation/ui';
-import { messagePreviewText } from '../../messages/search';
+import { messagePreviewText } from '../search';
 
 /** Messages that come within this time are announced together. */
 const BURST_MS = 500;

@@ -1,14 +1,13 @@
-import { useEffect, useRef } from 'react';
+import { useRef } from 'react';
 import type { BulkMembershipJobRecord as Job } from '../../../shared/membership-jobs';
 import { chatProjectionClient as client } from '../../foundation/clients';
 import { formatCount, formatDate } from '../../foundation/format';
-import { announce } from '../../foundation/kit';
 import { Alert, Button, ProgressBar, useFocusSuccession } from '../../foundation/ui';
 import { DecisionLine } from './DecisionLine';
 import { JobResultsPanel, type ResultsView } from './JobResultsPanel';
 import { ReportCard } from './ReportCard';
 import styles from './reports.module.css';
-import { humanizeCode, percentOf } from './reportTexts';
+import { hasEnded, humanizeCode, isPaused, percentOf, titleOfJob } from './reportTexts';
 import { useJobAction } from './useJobAction';
 
 interface BulkJobReportCardProps {
@@ -17,9 +16,6 @@ interface BulkJobReportCardProps {
   view: ResultsView | null;
   onViewChange(view: ResultsView | null): void;
 }
-
-const hasEnded = ({ status }: Job) => status === 'completed' || status === 'cancelled' || status === 'failed';
-const isPaused = ({ status }: Job) => status === 'paused';
 
 const jobActions = [
   {
@@ -56,15 +52,9 @@ export function BulkJobReportCard({ job, view, onViewChange }: BulkJobReportCard
   const { cancelledAssignments: leftOut } = job;
   const done = succeeded + failed + leftOut;
   const waiting = waitingText(job);
-  const title = job.action === 'add' ? 'Add members to chats' : 'Offboard member from chats';
+  const title = titleOfJob(job);
   const actions = useRef<HTMLDivElement>(null);
   useFocusSuccession(actions);
-  const restingStatus = hasEnded(job) || isPaused(job) ? job.status : null;
-  const knownStatus = useRef(restingStatus);
-  useEffect(() => {
-    if (restingStatus && restingStatus !== knownStatus.current) announce(`${title}: ${restingStatus}`);
-    knownStatus.current = restingStatus;
-  }, [restingStatus, title]);
 
   return (
     <ReportCard

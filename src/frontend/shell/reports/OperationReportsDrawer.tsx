@@ -1,11 +1,11 @@
-import { useState } from 'react';
+import { useRef, useState } from 'react';
 import { Activity, Close } from '../../foundation/icons';
 import {
   useBulkMembershipJobsStore,
   useMembershipOperationsStore,
   useOperationProgressStore,
 } from '../../foundation/stores';
-import { Drawer, EmptyState, IconButton, ProgressBar } from '../../foundation/ui';
+import { Drawer, EmptyState, IconButton, ProgressBar, useFocusSuccession } from '../../foundation/ui';
 import { BulkJobReportCard } from './BulkJobReportCard';
 import type { ResultsView } from './JobResultsPanel';
 import { RepairReportCard } from './RepairReportCard';
@@ -13,6 +13,8 @@ import { ReportCard } from './ReportCard';
 import styles from './reports.module.css';
 import { percentOf } from './reportTexts';
 import { WorkflowCard } from './WorkflowCard';
+
+const cardsOf = (list: Element) => [...list.querySelectorAll('article')];
 
 const close = () => useOperationProgressStore.getState().setDrawerOpen(false);
 
@@ -51,10 +53,12 @@ function Reports({
     ({ stage }) => stage !== 'job_queued',
   );
   const progress = Object.values(progressById).sort((a, b) => b.tsMs - a.tsMs);
+  const list = useRef<HTMLDivElement>(null);
+  useFocusSuccession(list, cardsOf);
   const isEmpty = [progress, workflows, repairReports, jobs].every((list) => list.length === 0);
 
   return (
-    <div className={styles.reports}>
+    <div ref={list} className={styles.reports}>
       {progress.map(({ operationId, label, processedItems, totalItems, itemLabel }) => (
         <ReportCard
           key={operationId}

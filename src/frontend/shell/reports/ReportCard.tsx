@@ -12,7 +12,7 @@ interface ReportCardProps {
 
 export function ReportCard({ title, status, onDismiss, children }: ReportCardProps) {
   return (
-    <article className={styles.card} aria-label={title}>
+    <article className={styles.card} aria-label={title} tabIndex={-1}>
       <div className={styles.heading}>
         <div>
           <h3>{title}</h3>

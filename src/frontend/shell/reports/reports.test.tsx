@@ -171,7 +171,12 @@ it('keeps the focus at a job whose buttons change, and announces its rest', asyn
   bridge.answer('membershipWorkflow:list', []);
   bridge.answer('org:listLegacyChatRepairReports', []);
   let job: BulkMembershipJobRecord = { ...jobRecord, status: 'running' };
-  bridge.answer('td:bulkMembershipJobs:list', () => [job]);
+  const ended: BulkMembershipJobRecord = { ...jobRecord, jobId: 'k', action: 'remove', status: 'cancelled' };
+  let dismissed = '';
+  bridge.answer('td:bulkMembershipJobs:list', () => [job, ended].filter(({ jobId }) => jobId !== dismissed));
+  bridge.answer('td:bulkMembershipJobs:dismiss', ({ jobId }) => {
+    dismissed = jobId;
+  });
   const changeTo = (changes: Partial<BulkMembershipJobRecord>) => () => {
     job = { ...job, ...changes };
   };
@@ -195,6 +200,14 @@ it('keeps the focus at a job whose buttons change, and announces its rest', asyn
   await press('Resume', 'Retry failed');
   screen.getByText('Add members to chats: completed');
   await press('Retry failed', 'Pause');
+
+  changeTo({ status: 'completed', failedAssignments: 2 })();
+  await act(async () => bridge.emit('td:bulkMembershipJobsChanged', { jobId: 'j' }));
+  screen.getByText('Add members to chats: completed, 2 failed');
+  const dismiss = screen.getAllByRole('button', { name: 'Dismiss' })[0]!;
+  dismiss.focus();
+  await act(async () => dismiss.click());
+  await vi.waitFor(() => expect(document.activeElement?.ariaLabel).toBe('Offboard member from chats'));
 });
 
 it('draws progress only while the drawer is open', async () => {

@@ -105,11 +105,17 @@ function Notifications({ orgId, orgName, isOpen, onClose }: WorkspaceNotificatio
       closeLabel="Close notifications"
       onClose={onClose}
     >
-      {/* biome-ignore lint/a11y/noNoninteractiveTabindex: the keyboard must reach the list to scroll it */}
-      <div className={styles.body} tabIndex={0} data-long-list onScroll={handleScroll}>
+      <section
+        aria-label="Notifications"
+        className={styles.body}
+        // biome-ignore lint/a11y/noNoninteractiveTabindex: the keyboard must reach the list to scroll it
+        tabIndex={0}
+        data-long-list
+        onScroll={handleScroll}
+      >
         {isOpen && renderBody()}
         {feed.isLoadingMore && <p className={styles.more}>Loading more notifications…</p>}
-      </div>
+      </section>
     </Dialog>
   );
 }

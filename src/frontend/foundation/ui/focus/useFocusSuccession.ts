@@ -18,9 +18,13 @@ export function useFocusSuccession(
 ): void {
   useEffect(() => {
     const element = list.current!;
+    element.dataset.keepsFocus = '';
     let pressed: { control: Element | null; index: number } | null = null;
     const remember = () => {
       const control = document.activeElement;
+      pressed = null;
+      // A list within this one keeps its own focus.
+      if (control?.closest('[data-keeps-focus]') !== element) return;
       pressed = { control, index: successors(element).findLastIndex((one) => one.contains(control)) };
     };
     const passOn = () => {

@@ -89,7 +89,8 @@ it('can be cancelled until it is sent, and then stays open to tell the outcome',
   expect(bridge.calls('org:deleteSubgroup')).toEqual([]);
 
   await submit();
-  await waitFor(() => expect(bridge.calls('org:deleteSubgroup')).toHaveLength(1));
+  await waitFor(() => expect(result.current.isSent).toBe(true));
+  expect(bridge.calls('org:deleteSubgroup')).toHaveLength(1);
   act(() => result.current.close());
   expect(result.current.pending).toEqual(crew);
   await act(async () => answer.reject(new Error('Not allowed')));

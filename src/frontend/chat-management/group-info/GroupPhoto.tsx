@@ -2,7 +2,7 @@ import { useState } from 'react';
 import type * as Td from 'tdlib-types';
 import { AvatarTelegram, useTelegramFileUrl } from '../../foundation/avatars';
 import { Close, EditPhoto } from '../../foundation/icons';
-import { IMAGE_UPLOAD_HINT, useAsyncAction } from '../../foundation/kit';
+import { announce, IMAGE_UPLOAD_HINT, useAsyncAction } from '../../foundation/kit';
 import { logFailure } from '../../foundation/observability';
 import { IconButton, ModalDialog } from '../../foundation/ui';
 import { invokeSetChatPhoto, refusalSentence, TelegramRefusal } from '../../telegram/data';
@@ -64,8 +64,9 @@ async function changeGroupPhoto(chatId: number): Promise<void> {
   const path = await window.zulvo.files.openFile([
     { name: 'Images', extensions: ['jpg', 'jpeg', 'png', 'webp'] },
   ]);
-  if (path)
-    await invokeSetChatPhoto(chatId, { _: 'inputChatPhotoStatic', photo: { _: 'inputFileLocal', path } });
+  if (!path) return;
+  await invokeSetChatPhoto(chatId, { _: 'inputChatPhotoStatic', photo: { _: 'inputFileLocal', path } });
+  announce('Photo changed');
 }
 
 function describePhotoError(error: unknown): string {

@@ -81,6 +81,7 @@ export const FolderRibbonVertical = memo(function FolderRibbonVertical({
     },
     {
       scope: pendingDelete,
+      done: 'Folder deleted',
       onSuccess: () => setPendingDelete(null),
       describeError: 'Failed to delete folder. Please try again.',
     },

@@ -49,6 +49,7 @@ export function AssignContactSubgroupDialog({
   const choice = chosen ?? currentChoice;
   const [search, setSearch] = useState('');
   const assign = useAsyncAction(() => onAssign(subgroupIdOf(choice)), {
+    done: 'Saved',
     describeError: describeContactError,
     onSuccess: onClose,
   });

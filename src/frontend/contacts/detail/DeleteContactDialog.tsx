@@ -34,6 +34,7 @@ export function DeleteContactDialog({
   onDeleted(): void;
 }) {
   const { run, busy, error } = useAsyncAction(deleteIfStillAllowed, {
+    done: 'Contact deleted',
     describeError: describeContactError,
     onSuccess() {
       onDeleted();

@@ -66,6 +66,7 @@ export function ManageContactAccessDialog({
             { mode: contact.visibilityMode, grantedUserIds: granted.map(({ id }) => id) },
           ),
     {
+      done: 'Saved',
       describeError: describeContactError,
       onSuccess(changed) {
         onChanged(changed);

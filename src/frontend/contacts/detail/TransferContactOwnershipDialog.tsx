@@ -70,6 +70,7 @@ export function TransferContactOwnershipDialog({
       throw new Error('contact_transfer_target_not_found');
     },
     {
+      done: 'Ownership transferred',
       describeError: describeContactError,
       onSuccess(changed) {
         onChanged(changed);

@@ -5,7 +5,8 @@ import type {
   ImportCandidate,
   PeopleReadiness,
 } from '../../../shared/people-directory';
-import { ScopeGuard } from '../../foundation/kit';
+import { formatCount } from '../../foundation/format';
+import { announce, ScopeGuard } from '../../foundation/kit';
 import { guardSession } from '../../foundation/stores';
 import { ContactWorkflows, describeContactError, describeFailures } from '../model';
 import {
@@ -274,6 +275,8 @@ export class ContactImport {
         [...this.state.selection.values()].map((person) => [person.telegramUserId, person.name]),
       );
       const { succeeded, failures } = await this.runImport(isCurrent);
+      if (succeeded.length > 0 && inSession())
+        announce(`${formatCount(succeeded.length, 'contact')} imported`);
       if (!isCurrent()) {
         if (failures.length > 0 && inSession()) this.reportLate(describeFailures(failures, names));
         return;

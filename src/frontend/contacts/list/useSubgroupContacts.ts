@@ -1,6 +1,7 @@
 import { useEffect, useEffectEvent, useState } from 'react';
 import type { ContactRecord } from '../../../shared/contact-records';
-import { useAsyncAction, useFollow } from '../../foundation/kit';
+import { formatCount } from '../../foundation/format';
+import { announce, useAsyncAction, useFollow } from '../../foundation/kit';
 import {
   contactsClient,
   describeContactError,
@@ -81,7 +82,8 @@ export function useSubgroupContacts(
         seenIn: Object.fromEntries(contacts.map((contact) => [contact.id, contact.subgroupId])),
       });
       void rows.refresh();
-      if (failures.length > 0)
+      if (failures.length === 0) announce(`${formatCount(contacts.length, 'contact')} added`);
+      else
         setReport(
           `${contacts.length - failures.length} added; ${failures.length} failed and can be retried. ${describeFailures(failures, names)}`,
         );

@@ -225,9 +225,12 @@ describe('a paged list', () => {
 it('runs an action once at a time, words its failure, and forgets it with its scope', async () => {
   const saves = requests<string>();
   const onSuccess = vi.fn();
-  const { result, rerender } = renderHook((scope) => useAsyncAction(saves.ask, { scope, onSuccess }), {
-    initialProps: 1,
-  });
+  const { result, rerender } = renderHook(
+    (scope) => useAsyncAction(saves.ask, { scope, done: 'Saved', onSuccess }),
+    {
+      initialProps: 1,
+    },
+  );
   const press = () => act(() => result.current.run());
   press();
   press();
@@ -243,6 +246,7 @@ it('runs an action once at a time, words its failure, and forgets it with its sc
   expect(result.current.busy).toBe(true);
   await saves.answer('of the second');
   expect(onSuccess.mock.calls).toEqual([['of the second']]);
+  expect(document.body.textContent).toBe('Saved');
 });
 
 it('passes a value on once it has stood still', () => {

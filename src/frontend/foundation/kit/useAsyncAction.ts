@@ -1,5 +1,6 @@
 import { useCallback, useLayoutEffect, useRef, useState } from 'react';
 import { errorMessage } from '../../../shared/error-text';
+import { announce } from './announce';
 import { useScopeGuard } from './scopeGuard';
 import { useLatest } from './useLatest';
 
@@ -8,6 +9,8 @@ export interface AsyncActionOptions<Result> {
   scope?: unknown;
   /** The error message for a failure, or a function that returns it; the error's own message by default. */
   describeError?: string | ((error: unknown) => string | null);
+  /** Announced on success, which those who see notice by themselves. */
+  done?: string;
   /** Runs after success, unless the scope was left meanwhile. */
   onSuccess?(result: Result): void;
 }
@@ -53,7 +56,10 @@ export function useAsyncAction<Args extends unknown[], Result>(
       const perform = async () => {
         try {
           const result = await latest.current.action(...args);
-          if (isCurrent()) latest.current.onSuccess?.(result);
+          if (isCurrent()) {
+            if (latest.current.done) announce(latest.current.done);
+            latest.current.onSuccess?.(result);
+          }
         } catch (failure) {
           const { describeError = errorMessage } = latest.current;
           if (isCurrent())

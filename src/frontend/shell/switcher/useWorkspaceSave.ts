@@ -6,7 +6,11 @@ export function useWorkspaceSave<Args extends unknown[]>(
   failureText: string,
   onClose: () => void,
 ) {
-  const action = useAsyncAction(save, { describeError: failureText, onSuccess: onClose });
+  const action = useAsyncAction(save, {
+    done: 'Workspace saved',
+    describeError: failureText,
+    onSuccess: onClose,
+  });
   return {
     ...action,
     close() {

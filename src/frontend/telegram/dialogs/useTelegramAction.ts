@@ -12,7 +12,7 @@ import { refusalSentence } from '../data';
 interface TelegramActionOptions<Result> extends AsyncActionOptions<Result> {
   /**
    * The titles of the toasts that report the result if the dialog was closed meanwhile. A success that is
-   * visible anyway needs none.
+   * visible even then needs none.
    */
   done?: string;
   failed: ReactNode;
@@ -41,6 +41,6 @@ export function useTelegramAction<Args extends unknown[], Result>(
         throw error;
       }
     },
-    { ...options, describeError },
+    { ...options, done, describeError },
   );
 }

@@ -5,5 +5,5 @@ export {
   ImportChatsPicker,
   type TelegramRole,
 } from './ImportChatsPicker';
-export type { MemberItem } from './memberItems';
+export { type MemberItem, memberName } from './memberItems';
 export { useEntitySearch } from './useEntitySearch';

@@ -26,6 +26,7 @@ it('settles each person added to a chat by their own answer', async () => {
 
   await waitFor(() => expect(told.onClose).toHaveBeenCalledOnce());
   expect(told.onUserAdded.mock.calls).toEqual([['2']]);
+  screen.getByText('Ada added');
   expect(told.onUserAddError.mock.calls.map(([id]) => id).sort()).toEqual(['3', '4']);
 });
 

@@ -1,8 +1,9 @@
 import { cloneElement, type ReactElement, useState } from 'react';
-import { useLatest } from '../../foundation/kit';
+import { formatCount } from '../../foundation/format';
+import { announce, useLatest } from '../../foundation/kit';
 import { useOrganizationsStore, useSelectedWorkspaceStore, useUserStore } from '../../foundation/stores';
 import { Alert, Button, PickerDialog } from '../../foundation/ui';
-import type { AddMembersPickerProps, MemberItem } from '../../telegram/pickers';
+import { type AddMembersPickerProps, type MemberItem, memberName } from '../../telegram/pickers';
 import { useSubgroupPermissions, useWorkspacePermissions } from '../permissions';
 import { ChatMembersStep } from './ChatMembersStep';
 import { InvitationStep } from './InvitationStep';
@@ -54,12 +55,17 @@ export function AddMembersFlow(props: AddMembersFlowProps) {
   const latest = useLatest(props);
 
   // Checks the stores, since callers unmount the flow when it closes, before the outcome is known.
+  const isCurrent = () => currentScope(latest.current) === scope;
   const forEach = (users: readonly MemberItem[], tell: (id: string) => void) => {
-    if (currentScope(latest.current) === scope) for (const { id } of users) tell(String(id));
+    if (isCurrent()) for (const { id } of users) tell(String(id));
   };
   const report: Reporter = {
     adding: (users) => forEach(users, (id) => latest.current.onUserAdding?.(id)),
-    added: (users) => forEach(users, (id) => latest.current.onUserAdded?.(id)),
+    added(users) {
+      const whom = users.length === 1 ? memberName(users[0]!) : formatCount(users.length, 'person', 'people');
+      if (isCurrent()) announce(`${whom} ${type === 'organization' ? 'invited' : 'added'}`);
+      forEach(users, (id) => latest.current.onUserAdded?.(id));
+    },
     failed: (users, error) => forEach(users, (id) => latest.current.onUserAddError?.(id, error)),
   };
   const close = () => {

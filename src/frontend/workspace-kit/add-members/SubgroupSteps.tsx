@@ -100,7 +100,7 @@ export function SubgroupSteps({ entityId: subgroupId, picker, report, close }: S
       userIds: users.map(({ id }) => String(id)),
       chatIds: chosen.map(({ id }) => String(id)),
     }).then(
-      () => report.added(users),
+      (changed) => report.added(users.filter(({ id }) => changed.includes(String(id)))),
       () => report.failed(users, new Error('Failed to add subgroup membership')),
     );
     return true;

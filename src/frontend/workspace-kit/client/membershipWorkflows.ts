@@ -1,26 +1,31 @@
 import type { MembershipWorkflow, MembershipWorkflowInput } from '../../../shared/membership-workflows';
 
 /**
- * Runs a membership workflow. Resolves once the backend has changed the memberships, while the Telegram chats
- * are updated in a background job; rejects when the backend has not changed them.
+ * Runs a membership workflow. Resolves to the user ids whose membership the backend has changed, while the Telegram
+ * chats are updated in a background job; rejects when it has changed none.
  */
-export function changeMemberships(change: Omit<MembershipWorkflowInput, 'requestId'>): Promise<void> {
+export function changeMemberships(change: Omit<MembershipWorkflowInput, 'requestId'>): Promise<string[]> {
   const { membershipWorkflows, account } = window.zulvo;
   const input = { ...change, requestId: crypto.randomUUID() };
   return new Promise((resolve, reject) => {
-    function end(error?: unknown): void {
-      for (const unsubscribe of subscriptions) unsubscribe();
-      if (error) reject(error);
-      else resolve();
+    const unsubscribe = () => {
+      for (const stop of subscriptions) stop();
+    };
+    function fail(error: unknown): void {
+      unsubscribe();
+      reject(error);
     }
 
     function inspect({ input: { requestId }, targets, stage, error }: MembershipWorkflow): void {
       if (requestId !== input.requestId) return;
-      const states = new Set(Object.values(targets));
-      const isDecided = !states.has('pending') && !states.has('inflight');
-      if (isDecided && states.has('confirmed')) end();
-      else if (isDecided || stage === 'needs_attention') {
-        end(new Error(error ?? 'The membership was not changed'));
+      const states = Object.values(targets);
+      const isDecided = !states.includes('pending') && !states.includes('inflight');
+      const changed = Object.keys(targets).filter((userId) => targets[userId] === 'confirmed');
+      if (isDecided && changed.length > 0) {
+        unsubscribe();
+        resolve(changed);
+      } else if (isDecided || stage === 'needs_attention') {
+        fail(new Error(error ?? 'The membership was not changed'));
       }
     }
 
@@ -28,9 +33,9 @@ export function changeMemberships(change: Omit<MembershipWorkflowInput, 'request
     const subscriptions = [
       membershipWorkflows.onChanged(inspect),
       account.onStateChanged(({ state }) => {
-        if (state !== 'active') end(new Error('The account was left'));
+        if (state !== 'active') fail(new Error('The account was left'));
       }),
     ];
-    membershipWorkflows.start(input).then(inspect, end);
+    membershipWorkflows.start(input).then(inspect, fail);
   });
 }

@@ -25,6 +25,7 @@ function SubgroupForm({ onClose, subgroup, organizationId }: Omit<SubgroupDialog
         : createSubgroupWithDefaults(orgId, details),
     {
       describeError: `Failed to ${subgroup ? 'update' : 'create'} team. Please try again.`,
+      done: subgroup ? 'Subgroup saved' : 'Subgroup created',
       onSuccess: () => onClose(),
     },
   );

@@ -2,7 +2,8 @@ import { useState } from 'react';
 import type * as Td from 'tdlib-types';
 import type { UpgradeFailure } from '../../../shared/workspace-commands';
 import { localDbClient } from '../../foundation/clients';
-import { useAsyncAction, useFollow, useScopeGuard } from '../../foundation/kit';
+import { formatCount } from '../../foundation/format';
+import { announce, useAsyncAction, useFollow, useScopeGuard } from '../../foundation/kit';
 import { logFailure } from '../../foundation/observability';
 import { Alert, Dialog, PickerDialog } from '../../foundation/ui';
 import { AddMembersPicker, ImportChatsPicker, type MemberItem } from '../../telegram/pickers';
@@ -98,6 +99,7 @@ function WizardSteps({
       throw new Error(addChatsErrorText(error), { cause: error });
     });
     if (upgradeFailures.length === 0) {
+      announce(`${formatCount(chosen.length, 'chat')} added`);
       if (isShown()) onSubmitSucceeded?.();
       return true;
     }

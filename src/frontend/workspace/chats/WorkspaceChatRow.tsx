@@ -2,7 +2,7 @@ import { memo } from 'react';
 import { getChatActionRules } from '../../../shared/roles';
 import { AvatarTelegram } from '../../foundation/avatars';
 import { Delete, Info, Lock, MinusCircleIcon } from '../../foundation/icons';
-import { useAsyncAction } from '../../foundation/kit';
+import { announce, useAsyncAction } from '../../foundation/kit';
 import {
   useDraftAttachments,
   useSelectedWorkspaceStore,
@@ -60,12 +60,16 @@ export const WorkspaceChatRow = memo(function WorkspaceChatRow({
   const rules = useChatRules(orgId, item);
   const preview = draftOrLastMessagePreview(chat, useDraftAttachments(chatId));
   const classify = useAsyncAction((type: ChatClassification) => classifyChat(orgId, chatId, type), {
+    done: 'Classification changed',
     describeError: 'Could not update classification. Try again.',
   });
-  const removal = useTelegramAction((send: () => Promise<unknown>) => send(), {
-    failed: chat.title,
-    describeError: () => 'Could not remove the chat. Try again.',
-  });
+  const removal = useTelegramAction(
+    (send: () => Promise<unknown>) => send().then(() => announce('Chat removed')),
+    {
+      failed: chat.title,
+      describeError: () => 'Could not remove the chat. Try again.',
+    },
+  );
 
   const menuItems: BasicMenuItem[] = [];
   if (hasAccess) menuItems.push({ label: 'Info', icon: <Info />, onClick: () => onOpenInfo(item) });

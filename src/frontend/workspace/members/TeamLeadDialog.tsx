@@ -72,6 +72,7 @@ export function TeamLeadDialog({ orgId, contextKey, userId, onClose }: TeamLeadD
       await refreshTeamLeadBadges(orgId, [userId]);
     },
     {
+      done: 'Role changed',
       describeError: (error) => errorMessage(error) || 'Could not assign Team Lead. Please try again.',
       onSuccess: onClose,
     },

@@ -23,7 +23,7 @@ export function TransferOwnershipDialog({ orgId, contextKey, user, onClose }: Tr
   const readStanding = () => getGridContext(contextKey)?.membershipsByUserId[userId];
   const transfer = useAsyncAction(
     (password: string) => confirmOwnershipTransfer({ orgId, userId, password, readStanding }),
-    { onSuccess: onClose },
+    { done: 'Ownership transferred', onSuccess: onClose },
   );
 
   if (asksPassword) {

@@ -2,37 +2,45 @@
 
 import { useCallback, useContext, useState } from 'react';
 import type * as Td from 'tdlib-types';
+import { announce } from '../../foundation/kit';
 import { logFailure } from '../../foundation/observability';
 import { useMembershipGridStore } from '../../foundation/stores';
 import { ToastContext } from '../../foundation/ui';
 
-const FAILURES = {
-  message: ['Failed to open private chat:', 'Could not open the chat.'],
-  role: ['Error changing role:', 'Could not change the role.'],
-  remove: ['Error removing user from team:', 'Could not remove the member.'],
+/** For each command: what the log says of a failure, what the user is told of it, and what is announced on success. */
+const OUTCOMES = {
+  message: ['Failed to open private chat:', 'Could not open the chat.', null],
+  role: ['Error changing role:', 'Could not change the role.', 'Role changed'],
+  remove: ['Error removing user from team:', 'Could not remove the member.', 'Member removed'],
   removeUndiscovered: [
     'Error removing undiscovered user from organization:',
     'Could not remove every undiscovered user.',
+    'Undiscovered users removed',
   ],
-  offboard: ['Offboarding could not start', 'Could not remove the member.'],
-  offboardFromSubgroup: ['Error starting subgroup offboarding:', 'Could not remove the member.'],
+  offboard: ['Offboarding could not start', 'Could not remove the member.', 'Member removed'],
+  offboardFromSubgroup: [
+    'Error starting subgroup offboarding:',
+    'Could not remove the member.',
+    'Member removed',
+  ],
 } as const;
 
 /**
  * Runs a command; resolves to whether it succeeded. A failure is logged and shown to the user, also once the list
  * has been closed.
  */
-export type Attempt = (kind: keyof typeof FAILURES, command: () => Promise<unknown>) => Promise<boolean>;
+export type Attempt = (kind: keyof typeof OUTCOMES, command: () => Promise<unknown>) => Promise<boolean>;
 
 export function useAttempt(): Attempt {
   const toasts = useContext(ToastContext);
   return useCallback<Attempt>(
     async (kind, command) => {
+      const [heading, sentence, success] = OUTCOMES[kind];
       try {
         await command();
+        if (success) announce(success);
         return true;
       } catch (error) {
-        const [heading, sentence] = FAILURES[kind];
         logFailure(heading, error);
         toasts?.show({ variant: 'error', title: `${sentence} Please try again.` });
         return false;

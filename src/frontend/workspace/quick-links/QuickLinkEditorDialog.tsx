@@ -50,6 +50,7 @@ export function QuickLinkEditorDialog({ link, onSave, onClear, onClose }: QuickL
     onSuccess: (value) => chooseIcon({ type: 'image', value }),
   });
   const saving = useAsyncAction((send: () => Promise<void>) => send(), {
+    done: 'Quick links saved',
     onSuccess: onClose,
     describeError(error) {
       logFailure('QuickLinkEditorDialog: save failed', error);

@@ -1,5 +1,6 @@
-import { useEffect, useLayoutEffect, useMemo } from 'react';
+import { useEffect, useLayoutEffect, useMemo, useRef } from 'react';
 import { useStore } from 'zustand';
+import { announce } from '../../../foundation/kit';
 import { createStore } from '../../../foundation/stores';
 import {
   blockedKindsMessage,
@@ -57,10 +58,22 @@ export function useAttachedFiles(
     if (blocked.length > 0) draft.dispatch({ type: 'filesRemoved', files: blocked });
   }, [draft, blocked, notify]);
 
-  return useMemo(
+  const attached = useMemo(
     () => files.filter((file) => isAwaited(file) || (paths.has(file.path) && !blocked.includes(file))),
     [files, paths, blocked],
   );
+  useSpokenArrivals(attached);
+  return attached;
+}
+
+/** Announces a file once it can be sent, but not those with which a chat is opened. */
+function useSpokenArrivals(files: readonly DraftFile[]): void {
+  const awaited = useRef<readonly string[]>([]);
+  useEffect(() => {
+    const arrived = readyFiles(files).filter(({ fileName }) => awaited.current.includes(fileName));
+    for (const { fileName } of arrived) announce(`${fileName} attached`);
+    awaited.current = files.filter(isAwaited).map(({ fileName }) => fileName);
+  }, [files]);
 }
 
 async function checkStoredAttachments(draft: Draft, files: readonly DraftFile[]): Promise<void> {

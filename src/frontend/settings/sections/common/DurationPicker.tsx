@@ -27,6 +27,7 @@ function OpenPicker<Value extends string | number>(props: DurationPickerProps<Va
   const { value: chosen, enter } = useDraft(currentValue);
   const save = useAsyncAction(() => logged('DurationPicker: save failed', () => props.onSave(chosen)), {
     describeError: SAVE_FAILED,
+    done: 'Saved',
     onSuccess: onClose,
   });
   return (

@@ -33,7 +33,7 @@ export function AutoDownloadMediaDialog({ media, current, onClose, onSaved }: Au
       await logged('AutoDownloadMediaDialog: save failed', () => saveAutoDownloadSettings(settings));
       onSaved(settings);
     },
-    { describeError: 'Failed to save.', onSuccess: onClose },
+    { done: 'Saved', describeError: 'Failed to save.', onSuccess: onClose },
   );
   const isLocked = save.busy || !isOn;
   const size = formatByteSize(limit);

@@ -51,7 +51,10 @@ export function ConnectedWebsitesDialog({
       websites.push(left);
       onChange(left.length);
     },
-    { describeError: target === 'all' ? 'Failed to disconnect all.' : 'Failed to disconnect.' },
+    {
+      done: 'Disconnected',
+      describeError: target === 'all' ? 'Failed to disconnect all.' : 'Failed to disconnect.',
+    },
   );
   const labelOf = (site: typeof target, idle: string) =>
     disconnect.busy && site === target ? 'Disconnecting...' : idle;

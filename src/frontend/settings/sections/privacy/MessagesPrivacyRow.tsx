@@ -80,7 +80,11 @@ function MessagesPrivacyDialog({ state, unpaidRules, onSave, onClose }: Messages
   const choice = edits.choice ?? state.choice;
   const stars = starsPerMessage(state, edits);
   const allowed = allowedUserIds(unpaidRules, edits);
-  const save = useAsyncAction(() => onSave(edits), { describeError: SAVE_FAILED, onSuccess: onClose });
+  const save = useAsyncAction(() => onSave(edits), {
+    done: 'Saved',
+    describeError: SAVE_FAILED,
+    onSuccess: onClose,
+  });
   const submit = () =>
     choice === state.choice || eligibility[choice]
       ? save.run()

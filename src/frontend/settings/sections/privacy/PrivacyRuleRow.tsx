@@ -65,7 +65,7 @@ function PrivacyRulePicker({ item, stored, onSaved, onClose }: PrivacyRulePicker
       await logged('PrivacyRulePicker: save failed', () => saveRules(item.key, rules));
       onSaved(rules);
     },
-    { describeError: SAVE_FAILED, onSuccess: onClose },
+    { done: 'Saved', describeError: SAVE_FAILED, onSuccess: onClose },
   );
 
   return (

@@ -36,7 +36,11 @@ export function BirthdayDialog({ initial, onSaved, onClose }: BirthdayDialogProp
       await logged(`BirthdayDialog: ${birthdate ? 'save' : 'remove'} failed`, () => saveBirthdate(birthdate));
       onSaved(birthdate ?? undefined);
     },
-    { describeError: isRemoving ? REMOVE_FAILED : SAVE_FAILED, onSuccess: onClose },
+    {
+      done: isRemoving ? 'Removed' : 'Saved',
+      describeError: isRemoving ? REMOVE_FAILED : SAVE_FAILED,
+      onSuccess: onClose,
+    },
   );
   const bind = (field: 'day' | 'month' | 'year', values: number[], labelOf: (value: number) => string) => ({
     options: values.map((value) => ({ value: String(value), label: labelOf(value) })),

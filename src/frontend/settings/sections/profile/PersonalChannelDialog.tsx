@@ -27,7 +27,11 @@ export function PersonalChannelDialog({ currentChatId, onSaved, onClose }: Perso
       );
       onSaved(chatId);
     },
-    { describeError: isRemoving ? REMOVE_FAILED : SAVE_FAILED, onSuccess: onClose },
+    {
+      done: isRemoving ? 'Removed' : 'Saved',
+      describeError: isRemoving ? REMOVE_FAILED : SAVE_FAILED,
+      onSuccess: onClose,
+    },
   );
   return (
     <Dialog

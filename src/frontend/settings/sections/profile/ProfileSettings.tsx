@@ -132,7 +132,7 @@ function Identity({ user, name }: { user: Td.user; name: string }) {
   const chooser = useRef<HTMLInputElement>(null);
   const upload = useAsyncAction(
     (file: File) => logged('ProfileSettings: setProfilePhoto failed', () => uploadPhoto(file)),
-    { describeError: describeUploadError },
+    { done: 'Photo changed', describeError: describeUploadError },
   );
   return (
     <div className={common.hero}>

@@ -109,6 +109,7 @@ interface EndingQuestionProps {
 /** Stays open until Telegram has responded, so that a refusal is seen. */
 function EndingQuestion({ target, onEnded, onClose }: EndingQuestionProps) {
   const ending = useAsyncAction(() => endSessions(target), {
+    done: target === 'others' ? 'Sessions terminated' : 'Session terminated',
     describeError: endingErrorText,
     onSuccess: onEnded,
   });

@@ -75,7 +75,7 @@ interface MessageChat {
 
 export interface DesktopNotificationOptions {
   shell: Pick<DesktopShell, 'app' | 'windows' | 'notifications' | 'attention' | 'opener'>;
-  account: Pick<AccountContext, 'accountStore'>;
+  account: Pick<AccountContext, 'accountLifecycle' | 'accountStore'>;
   broadcasts: Pick<Broadcasts, 'onTdChanged'>;
   getDb: () => Db;
   profileFolder: string;
@@ -111,6 +111,9 @@ export class DesktopNotificationService {
     // A count that was read before newer ones were stored is corrected as soon as they are.
     options.broadcasts.onTdChanged(({ unreadCountsChanged }) => {
       if (unreadCountsChanged) this.updateBadgeFromDb();
+    });
+    options.account.accountLifecycle.subscribe(({ state }) => {
+      if (state !== 'active' && state !== 'shutting-down') this.withdrawAll();
     });
   }
 
@@ -302,6 +305,12 @@ export class DesktopNotificationService {
     if (app.platform === 'darwin' && bounceDockIcon) attention.bounceDock();
     if (app.platform !== 'win32') return;
     for (const window of windows.all()) if (!window.isFocused()) attention.flashFrame(window, true);
+  }
+
+  /** The desktop would go on showing messages of an account that is locked or has left. */
+  private withdrawAll(): void {
+    for (const notification of this.liveNotifications) notification.close();
+    this.liveNotifications.clear();
   }
 
   private updateBadgeFromDb(): void {

@@ -176,9 +176,12 @@ describe('a new message', () => {
     ]);
   });
 
-  it('leaves at most a hundred notifications on screen', () => {
+  it('leaves at most a hundred notifications on screen, and none when the account is locked', () => {
     for (let count = 0; count < 101; count++) arrives('Hi');
-    expect(shown().map(({ closed }) => closed)).toEqual([true, ...Array(100).fill(false)]);
+    const closed = () => shown().map((notification) => notification.closed);
+    expect(closed()).toEqual([true, ...Array(100).fill(false)]);
+    core.account.accountLifecycle.markIdentityPending();
+    expect(closed()).toEqual(Array(101).fill(true));
   });
 
   it.each([

@@ -2,6 +2,7 @@ import { act, renderHook } from '@testing-library/react';
 import { cognitoUserPoolsTokenProvider } from 'aws-amplify/auth/cognito';
 import type { ReactNode } from 'react';
 import { beforeEach, describe, expect, it, vi } from 'vitest';
+import { pageConfig } from '../config';
 import { clearAccountSwitchBlock, useUserStore } from '../stores';
 import { scriptBridge } from '../testing';
 import {
@@ -12,12 +13,14 @@ import {
   resetRendererSession,
   useAccountLifecycle,
   useAuth,
+  useOpenSessionsStore,
 } from '.';
 import type { AccountLifecycle } from './AccountSessionProvider';
 
 const pool = vi.hoisted(() => ({
   hasSession: false,
   hadTokensToRevoke: false,
+  isReachable: true,
   refusal: null as Error | null,
 }));
 
@@ -34,15 +37,21 @@ vi.mock('aws-amplify/auth', () => ({
   async signOut() {
     pool.hadTokensToRevoke = bridge.calls('secure-auth:clear').length === 0;
     pool.hasSession = false;
+    const headers = { 'x-amz-target': 'AWSCognitoIdentityProviderService.RevokeToken' };
+    await fetch(`https://cognito-idp.${pageConfig.region}.amazonaws.com/`, { headers }).catch(() => {});
   },
 }));
+vi.stubGlobal('fetch', async () => {
+  if (!pool.isReachable) throw new TypeError('Failed to fetch');
+  return new Response();
+});
 
 const bridge = scriptBridge();
 const tokenStore = cognitoUserPoolsTokenProvider.authTokenStore;
 const RESET_DONE = { ok: true } as const;
 
 beforeEach(() => {
-  Object.assign(pool, { hasSession: true, refusal: null });
+  Object.assign(pool, { hasSession: true, isReachable: true, refusal: null });
   vi.spyOn(tokenStore, 'clearTokens').mockResolvedValue();
   vi.spyOn(tokenStore, 'loadTokens').mockImplementation(async () =>
     pool.hasSession ? { idToken, accessToken: idToken, clockDrift: 0, username: 'ada' } : null,
@@ -192,6 +201,27 @@ describe('cleaning the device', () => {
     expect(bridge.calls('account:completeReset')).toHaveLength(1);
     expect(pool.hadTokensToRevoke).toBe(true);
   });
+
+  it.each([
+    ['Telegram', 'locally_destroyed', true, { telegram: true, zulvo: false }],
+    ['the user pool', 'logged_out', false, { telegram: false, zulvo: true }],
+  ])(
+    'says before the program quits that %s did not hear of the sign-out',
+    async (...[, telegramReset, isReachable, left]) => {
+      bridge.answer('account:reset', { ok: true, telegramReset });
+      pool.isReachable = isReachable;
+      const { auth, reaches } = openPage();
+      await reaches({ isStarting: false });
+      const signingOut = auth().signOut();
+      const notice = () => useOpenSessionsStore.getState().notice;
+      await expect.poll(notice).toMatchObject(left);
+      expect(bridge.calls('account:completeReset')).toEqual([]);
+      notice()?.onRead();
+      await act(() => signingOut);
+      expect(bridge.calls('account:completeReset')).toHaveLength(1);
+      expect(notice()).toBeNull();
+    },
+  );
 
   it('clears nothing and blocks the page when the main process cannot reset', async () => {
     bridge.answer('account:reset', { ok: false, message: 'Disk full' });

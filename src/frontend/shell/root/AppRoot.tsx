@@ -1,6 +1,11 @@
-import { lazy, Suspense } from 'react';
+import { lazy, type ReactNode, Suspense } from 'react';
 import { TelegramFileContext } from '../../foundation/avatars';
-import { AccountSessionProvider, ActiveLifecycleGate, AuthProvider } from '../../foundation/session';
+import {
+  AccountSessionProvider,
+  ActiveLifecycleGate,
+  AuthProvider,
+  useAccountLifecycle,
+} from '../../foundation/session';
 import { ToastProvider, TooltipHost } from '../../foundation/ui';
 import { useTelegramFile } from '../../telegram/data';
 import { UnopenedLinkNotice } from '../../telegram/media';
@@ -26,14 +31,19 @@ export function AppRoot() {
     <AuthProvider>
       <AccountSessionProvider>
         <TelegramFileContext value={useTelegramFile}>
-          <ToastProvider>
+          <AccountToasts>
             <AppContent />
-          </ToastProvider>
+          </AccountToasts>
           <TooltipHost />
         </TelegramFileContext>
       </AccountSessionProvider>
     </AuthProvider>
   );
+}
+
+/** Toasts name people, chats and workspaces, so a locked account shows none. */
+function AccountToasts({ children }: { children: ReactNode }) {
+  return <ToastProvider hidden={!useAccountLifecycle().active}>{children}</ToastProvider>;
 }
 
 function AppContent() {

@@ -18,12 +18,12 @@ afterEach(() => {
   vi.useRealTimers();
 });
 
-const renderProvider = () =>
-  render(
-    <ToastProvider>
-      <Reader />
-    </ToastProvider>,
-  );
+const provider = (hidden = false) => (
+  <ToastProvider hidden={hidden}>
+    <Reader />
+  </ToastProvider>
+);
+const renderProvider = () => render(provider());
 
 function show(options: ToastOptions): string {
   let id = '';
@@ -36,6 +36,17 @@ function show(options: ToastOptions): string {
 const shown = () => screen.queryAllByRole('status').map((toast) => toast.textContent);
 
 describe('ToastProvider', () => {
+  it('shows nothing while hidden, and afterwards what is still to be read', () => {
+    const { rerender } = renderProvider();
+    show({ title: 'short', duration: 100 });
+    rerender(provider(true));
+    show({ title: 'kept', duration: 0 });
+    expect(shown()).toEqual([]);
+    act(() => vi.advanceTimersByTime(100));
+    rerender(provider());
+    expect(shown()).toEqual(['kept']);
+  });
+
   it('shows toasts in order and removes each after its own time', () => {
     renderProvider();
     const ids = [

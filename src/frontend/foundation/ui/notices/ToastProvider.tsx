@@ -31,8 +31,14 @@ const DEFAULT_DURATION_MS = 6000;
 
 type ShownToast = ToastOptions & { id: string };
 
+interface ToastProviderProps {
+  /** Keeps the toasts out of sight; those that last until then are shown afterwards. */
+  hidden?: boolean;
+  children?: ReactNode;
+}
+
 /** Provides toasts, shown at the bottom right corner of the window. */
-export function ToastProvider({ children }: { children?: ReactNode }) {
+export function ToastProvider({ hidden = false, children }: ToastProviderProps) {
   const [shown, setShown] = useState<readonly ShownToast[]>([]);
   const [toasts] = useState(() => createToasts(setShown));
   useEffect(() => toasts.cancelTimers, [toasts]);
@@ -42,9 +48,10 @@ export function ToastProvider({ children }: { children?: ReactNode }) {
       {typeof document !== 'undefined' &&
         createPortal(
           <section aria-label="Notifications" {...shownBesideDialogs} className={styles.viewport}>
-            {shown.map(({ id, duration: _, ...toast }) => (
-              <ToastCard key={id} {...toast} onDismiss={() => toasts.dismiss(id)} />
-            ))}
+            {!hidden &&
+              shown.map(({ id, duration: _, ...toast }) => (
+                <ToastCard key={id} {...toast} onDismiss={() => toasts.dismiss(id)} />
+              ))}
           </section>,
           document.body,
         )}

@@ -202,7 +202,7 @@ describe('cleaning the device', () => {
     expect(pool.hadTokensToRevoke).toBe(true);
   });
 
-  it.each([
+  it.each<[string, 'locally_destroyed' | 'logged_out', boolean, object]>([
     ['Telegram', 'locally_destroyed', true, { telegram: true, zulvo: false }],
     ['the user pool', 'logged_out', false, { telegram: false, zulvo: true }],
   ])(

@@ -46,6 +46,18 @@ async function listed(category: 'all' | 'group_chats' | 'direct_messages' | 'cha
   };
 }
 
+it('begins in the chat list, which is one stop for Tab', async () => {
+  await untilFocused(rows().first());
+  await app.page.keyboard.press('ArrowDown');
+  await untilFocused(rows().nth(1));
+  await app.page.keyboard.press('Shift+Tab');
+  await untilFocused(button('Comfortable'));
+  await app.page.keyboard.press('Tab');
+  await untilFocused(rows().nth(1));
+  await app.page.keyboard.press('Tab');
+  await untilFocused(app.page.getByRole('separator', { name: 'Resize chat list' }));
+}, 90_000);
+
 it('reorders the pins of a category by a drag and by the keyboard, and unpins nothing', async () => {
   const pin = async (chatId: string | undefined, isPinned: boolean) => {
     await row(chatId).click({ button: 'right' });

@@ -3,7 +3,15 @@ import { type UIEvent, useMemo, useRef, useState } from 'react';
 import type { ChatSummary, ForumTopicRow } from '../../../shared/telegram-records';
 import { AvatarTelegram } from '../../foundation/avatars';
 import { Check, ChevronRight, Search } from '../../foundation/icons';
-import { Badge, Dialog, EmptyState, moveFocusByArrows, reachResults, SearchBar } from '../../foundation/ui';
+import {
+  Badge,
+  Dialog,
+  EmptyState,
+  FittedName,
+  reachResults,
+  rowListProps,
+  SearchBar,
+} from '../../foundation/ui';
 import { useAllProjectionChats, useForumTopics } from '../../telegram/data';
 import { topicIconColorHex } from '../../telegram/preferences';
 import { chatTypeLabel, type ForwardTarget, mergePostableChats, offeredTopics } from './destinations';
@@ -132,13 +140,13 @@ function OpenForwardDialog({ onClose, onForward, message }: Omit<ForwardDialogPr
         onClear={() => changeSearch('')}
         onKeyDown={(event) => void reachResults(event, list.current)}
       />
-      {/* biome-ignore lint/a11y/noStaticElementInteractions: it only hears the keys of its buttons. */}
       <div
         ref={list}
         key={`${forum?.chatId}:${query}`}
         className={styles.list}
         onScroll={drawMoreNearEnd}
-        onKeyDown={moveFocusByArrows}
+        {...rowListProps}
+        tabIndex={rows.length > 0 ? 0 : undefined}
       >
         {rows}
         {rows.length === 0 &&
@@ -157,6 +165,7 @@ function ChatRow({ chat, target, onPress }: { chat: ChatSummary; target?: Forwar
     <button
       type="button"
       className={styles.row}
+      tabIndex={-1}
       data-list-row
       aria-pressed={target !== undefined}
       onClick={onPress}
@@ -166,7 +175,7 @@ function ChatRow({ chat, target, onPress }: { chat: ChatSummary; target?: Forwar
         {target && <Check size={16} className={styles.check} />}
       </span>
       <span className={styles.texts}>
-        <bdi className={styles.title}>{chat.title}</bdi>
+        <FittedName className={styles.title} name={chat.title ?? ''} />
         <span className={target?.topicName ? styles.topic : styles.detail}>
           {target?.topicName ? `# ${target.topicName}` : chatTypeLabel(chat)}
         </span>
@@ -178,12 +187,12 @@ function ChatRow({ chat, target, onPress }: { chat: ChatSummary; target?: Forwar
 
 function TopicRow({ topic, onPress }: { topic: ForumTopicRow; onPress(): void }) {
   return (
-    <button type="button" className={styles.row} data-list-row onClick={onPress}>
+    <button type="button" className={styles.row} tabIndex={-1} data-list-row onClick={onPress}>
       <span className={styles.hash} style={{ color: topicIconColorHex(topic.iconColor) }} aria-hidden="true">
         #
       </span>
       <span className={styles.texts}>
-        <bdi className={styles.title}>{topic.name || 'Untitled'}</bdi>
+        <FittedName className={styles.title} name={topic.name || 'Untitled'} />
       </span>
       {topic.unreadCount > 0 && <Badge size="sm">{topic.unreadCount}</Badge>}
     </button>

@@ -15,6 +15,7 @@ export interface ChatCatalogOptions {
 interface CatalogChats {
   /** In list order; unchanged chats and an unchanged list keep their identity. */
   chats: readonly Td.chat[];
+  /** Until the first page is there. It is read again after a failure, and once the account is active. */
   isLoadingInitial: boolean;
   /** Whether there is a next page and none is being loaded. */
   canLoadMore: boolean;
@@ -45,7 +46,7 @@ export function useChatCatalog({
 
   const { subscribe, getState } = catalog.list;
   const rows: readonly ChatSummary[] = useSyncExternalStore(subscribe, () => getState().rows);
-  const isLoadingInitial = useSyncExternalStore(subscribe, () => isLive && getState().pending === 'first');
+  const isLoadingInitial = useSyncExternalStore(subscribe, () => !getState().loaded);
   const canLoadMore = useSyncExternalStore(subscribe, () => getState().hasMore && !getState().pending);
   const chats = useMemo(() => rows.map(chatOfSummary), [rows]);
   return useMemo(

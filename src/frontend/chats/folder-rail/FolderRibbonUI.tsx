@@ -1,6 +1,7 @@
 import { type DragEvent, type MouseEvent, type ReactNode, useState } from 'react';
 import type * as Td from 'tdlib-types';
 import { Folder, Message, NewFolderIcon, PanelCollapse } from '../../foundation/icons';
+import { rowListProps } from '../../foundation/ui';
 import { readChatDrag } from '../row';
 import styles from './FolderRibbonUI.module.css';
 
@@ -27,6 +28,8 @@ interface FolderRibbonUIProps {
 }
 
 const ICON_PX = 22;
+
+const entryProps = { type: 'button', className: styles.entry, tabIndex: -1, 'data-list-row': true } as const;
 
 const formatUnreadBadge = (count: number) => (count >= 1000 ? '1K+' : String(count));
 
@@ -93,24 +96,18 @@ export function FolderRibbonUI({
         <PanelCollapse size={18} collapsed={!isExpanded} />
       </button>
       {isExpanded && (
-        <div className={styles.entries}>
-          <button type="button" className={styles.entry} aria-label="Create folder" onClick={onCreateFolder}>
+        <div className={styles.entries} {...rowListProps}>
+          <button {...entryProps} aria-label="Create folder" onClick={onCreateFolder}>
             <EntryFace icon={<NewFolderIcon size={ICON_PX} />} label="Create Folder" />
           </button>
-          <button
-            type="button"
-            className={styles.entry}
-            aria-pressed={selectedId === null}
-            onClick={() => onSelect(null)}
-          >
+          <button {...entryProps} aria-pressed={selectedId === null} onClick={() => onSelect(null)}>
             <EntryFace icon={<Message size={ICON_PX} />} label="All Chats" unreadCount={allUnreadCount} />
           </button>
           {folders.length > 0 && <hr className={styles.separator} />}
           {folders.map((folder) => (
             <button
+              {...entryProps}
               key={folder.id}
-              type="button"
-              className={styles.entry}
               title={folder.name}
               aria-pressed={folder.id === selectedId}
               data-folder-id={folder.id}

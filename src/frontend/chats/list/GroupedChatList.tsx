@@ -3,10 +3,13 @@ import { GroupedVirtuoso, Virtuoso } from 'react-virtuoso';
 import type * as Td from 'tdlib-types';
 import type { UserSearchItem } from '../../../shared/telegram-records';
 import { CaretDown } from '../../foundation/icons';
+import { isTypingNowhere } from '../../foundation/routes';
+import { returnFocus, useFocusWhen, usePersistentViewActive } from '../../foundation/ui';
 import { ChatListItemBase, type ListDensity, MAIN_LIST, PersonResultRow, ROW_HEIGHT_PX } from '../row';
 import styles from './ChatList.module.css';
 import {
   type ChatGroup,
+  type ItemRange,
   isPerson,
   itemKey,
   layOutSections,
@@ -59,6 +62,12 @@ export function GroupedChatList({
   const totalCount = counts.reduce((sum, count) => sum + count, 0);
   const { listRef, frameProps } = useRowFocus(totalCount, ROW_HEIGHT_PX[density]);
   const onRangeChanged = useListLoading(sections, onEndReached, onVisibleChatIdsChanged);
+  const [isDrawn, setDrawn] = useState(false);
+  const isOnScreen = usePersistentViewActive();
+  // Whoever has no chat open begins in the list. With one open, letters typed anywhere go to its composer.
+  useFocusWhen(isDrawn && isOnScreen && !selectedChatId, () => {
+    if (frameProps.ref.current && !isTypingNowhere()) returnFocus([frameProps.ref.current]);
+  });
   const draggableGroup = groups.find((group) => group.draggablePinned);
   const reorder = usePinnedReorder(draggableGroup?.chats ?? [], selectedChatList, onPinnedPositionChange);
   const hasHeaders = groups.some((group) => group.title);
@@ -101,7 +110,10 @@ export function GroupedChatList({
     increaseViewportBy: overscan * ROW_HEIGHT_PX[density],
     computeItemKey: (index: number) => itemKey(sections, index, hasHeaders),
     itemContent: drawItem,
-    rangeChanged: onRangeChanged,
+    rangeChanged: (range: ItemRange) => {
+      setDrawn(true);
+      onRangeChanged(range);
+    },
   };
 
   return (
@@ -136,6 +148,7 @@ function SectionHeader({ section, onToggle }: { section?: Section; onToggle?(key
     <button
       type="button"
       className={styles.header}
+      tabIndex={-1}
       data-list-row
       aria-expanded={!section.isCollapsed}
       onClick={() => onToggle(section.key)}
@@ -150,7 +163,13 @@ function SectionHeader({ section, onToggle }: { section?: Section; onToggle?(key
 function ChatGroupStatusRow({ group }: { group: ChatGroup }) {
   if (group.error && !group.isLoading)
     return (
-      <button type="button" className={styles.retry} data-list-row onClick={() => void group.onLoadMore?.()}>
+      <button
+        type="button"
+        className={styles.retry}
+        tabIndex={-1}
+        data-list-row
+        onClick={() => void group.onLoadMore?.()}
+      >
         Retry: {group.error}
       </button>
     );

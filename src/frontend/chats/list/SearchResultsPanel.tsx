@@ -2,7 +2,7 @@ import type { ReactNode } from 'react';
 import type * as Td from 'tdlib-types';
 import type { TelegramEntitySearchItem } from '../../../shared/telegram-records';
 import { Search } from '../../foundation/icons';
-import { EmptyState, moveFocusByArrows } from '../../foundation/ui';
+import { EmptyState, rowListProps } from '../../foundation/ui';
 import { chatOfSummary } from '../catalog';
 import { ChatListItemBase, type ListDensity, PersonResultRow } from '../row';
 import styles from './ChatList.module.css';
@@ -34,7 +34,7 @@ export function SearchResultsPanel({
 
   const rowProps = { selectedChatId: selectedChatId ?? 0, chatList: selectedChatList, density };
   return (
-    <section aria-label="Search results" className={styles.results} onKeyDown={moveFocusByArrows}>
+    <section aria-label="Search results" className={styles.results} {...rowListProps}>
       <ResultSection title="Local chats">
         {localChats.slice(0, MAX_LOCAL_ROWS).map((chat) => (
           <ChatListItemBase key={chat.id} {...rowProps} chat={chat} handleChatSelect={handleChatSelect} />

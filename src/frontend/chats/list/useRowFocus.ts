@@ -1,6 +1,6 @@
 import { type KeyboardEvent, useRef } from 'react';
 import type { VirtuosoHandle } from 'react-virtuoso';
-import { moveFocusByArrows, useFocusSuccession } from '../../foundation/ui';
+import { rowListProps, useFocusSuccession } from '../../foundation/ui';
 
 /** The target index for a key, from the current index and the number of items in view, before clamping. */
 const JUMPS: Record<string, (from: number, viewItems: number) => number> = {
@@ -13,8 +13,9 @@ const JUMPS: Record<string, (from: number, viewItems: number) => number> = {
 /** Rows that were never rendered have an estimated position, which each scroll corrects. */
 const MAX_SCROLLS = 10;
 
+const ROW = '[data-list-row]:enabled';
 /** Excludes headers, which have indexes of their own. */
-const ITEM_ROW = '[data-list-row]:enabled:not([aria-expanded])';
+const ITEM_ROW = `${ROW}:not([aria-expanded])`;
 
 const indexOf = (row: Element) => Number(row.closest<HTMLElement>('[data-item-index]')?.dataset.itemIndex);
 
@@ -52,10 +53,12 @@ export function useRowFocus(itemCount: number, rowHeightPx: number) {
   return {
     listRef: list,
     frameProps: {
+      ...rowListProps,
       ref: frame,
       onKeyDown(event: KeyboardEvent<HTMLElement>) {
         const [jump, row] = [JUMPS[event.key], event.target as HTMLElement];
-        if (!jump || !row.matches(ITEM_ROW)) return moveFocusByArrows(event);
+        const isPage = event.key.startsWith('Page');
+        if (!jump || !row.matches(isPage ? ITEM_ROW : ROW)) return rowListProps.onKeyDown(event);
         event.preventDefault();
         const viewItems = Math.floor(event.currentTarget.clientHeight / rowHeightPx);
         goTo(Math.max(0, Math.min(itemCount - 1, jump(indexOf(row), viewItems))));

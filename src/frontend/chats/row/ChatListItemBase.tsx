@@ -72,6 +72,7 @@ export const ChatListItemBase = memo(function ChatListItemBase({
         style={dragShift ? { translate: `0 ${dragShift}px` } : undefined}
         aria-current={isSelected || undefined}
         aria-keyshortcuts={isPinned && onPinStep ? 'Alt+ArrowUp Alt+ArrowDown' : undefined}
+        tabIndex={-1}
         data-list-row
         data-chat-id={chat.id}
         data-density={density}

@@ -13,6 +13,7 @@ import {
   Pin,
 } from '../../foundation/icons';
 import { useFollow } from '../../foundation/kit';
+import { FittedName } from '../../foundation/ui';
 import { useOnlineStatus, useTypingIndicator } from '../../telegram/data';
 import { ListDate } from '../../telegram/media';
 import { PremiumBadge } from '../../telegram/preferences';
@@ -114,9 +115,7 @@ export const ChatTile = memo(function ChatTile({
       <span className={styles.lines}>
         <span className={styles.line}>
           {KindIcon && <KindIcon size={sizes.kind} className={styles.kind} />}
-          <bdi className={styles.title} title={chat.title}>
-            {chat.title}
-          </bdi>
+          <FittedName className={styles.title} name={chat.title} />
           {!isCompact && <PremiumBadge user={partner} size={16} />}
           {isCompact && marks}
           {isCompact && isDraft && <Edit size={14} className={styles.draft} role="img" aria-label="Draft" />}

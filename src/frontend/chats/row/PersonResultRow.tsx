@@ -4,6 +4,7 @@ import type { UserSearchItem } from '../../../shared/telegram-records';
 import { AvatarTelegram } from '../../foundation/avatars';
 import { joinNames } from '../../foundation/format';
 import { useAsyncAction } from '../../foundation/kit';
+import { FittedName } from '../../foundation/ui';
 import { parseRawJson } from '../../telegram/data';
 import tile from './ChatTile.module.css';
 import type { ListDensity } from './chatTraits';
@@ -42,6 +43,7 @@ export const PersonResultRow = memo(function PersonResultRow({
       <button
         type="button"
         className={styles.row}
+        tabIndex={-1}
         data-list-row
         data-density={density}
         disabled={open.busy || !onSelect}
@@ -53,7 +55,7 @@ export const PersonResultRow = memo(function PersonResultRow({
           </span>
           <span className={tile.lines}>
             <span className={tile.line}>
-              <bdi className={tile.title}>{name}</bdi>
+              <FittedName className={tile.title} name={name} />
               {isCompact && (
                 <span className={tile.end}>
                   <span className={tile.time}>{detail}</span>

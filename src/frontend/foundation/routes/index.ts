@@ -4,6 +4,7 @@ export { PageRouter } from './PageRouter';
 export { CLEAR_CHAT, paths, settingsPath } from './paths';
 export {
   always,
+  isTypingNowhere,
   takeTypedAhead,
   type UserStays,
   whileUserStays,

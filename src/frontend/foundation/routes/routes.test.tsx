@@ -135,3 +135,18 @@ describe('a late answer', () => {
     expect(pressed).not.toHaveBeenCalled();
   });
 });
+
+it('lets no text that nobody takes press a row', async () => {
+  const pressed = vi.fn();
+  const user = userEvent.setup();
+  renderInPage(
+    <button type="button" data-list-row onClick={pressed}>
+      Ada
+    </button>,
+  );
+  fireEvent.keyDown(document.body, { key: 'Escape' });
+  await user.keyboard('{Tab}Dinner at six?{Enter}');
+  expect(pressed).not.toHaveBeenCalled();
+  await user.keyboard('{ArrowDown}{Enter}');
+  expect(pressed).toHaveBeenCalledOnce();
+});

@@ -1,6 +1,6 @@
 import { Epoch } from '../../../shared/concurrency';
 import { guardSession, useMainChatStore } from '../stores';
-import { TEXT_FIELD } from '../ui';
+import { LIST_ROW, TEXT_FIELD } from '../ui';
 import { shownPath } from './paths';
 
 declare const made: unique symbol;
@@ -20,10 +20,14 @@ let lastPressed: Element | null = null;
  */
 let typedAhead: string | null = null;
 
+/** Whether a text is being typed that no field takes and that is meant for no chat. It presses no row of a list. */
+let isTextLost = false;
+
 /** Whatever was awaited may no longer take the user along. */
 export function noteUserAction(): void {
   userActions.raise();
   typedAhead = null;
+  isTextLost = false;
 }
 
 /** An impatient second press of the same control is part of waiting, and so is a press that hits none. */
@@ -34,10 +38,17 @@ function notePress({ target }: Event): void {
   noteUserAction();
 }
 
+const isLostPress = ({ key, target }: KeyboardEvent) =>
+  isTextLost && (key === ' ' || key === 'Enter') && target instanceof Element && target.matches(LIST_ROW);
+
 function noteKey(event: KeyboardEvent): void {
+  if (isLostPress(event)) return;
   if (event.key === 'Enter' || (event.key === ' ' && !typedAhead)) notePress(event);
   else if (event.key === 'Escape') noteUserAction();
-  else if (/^(Tab|Arrow)/.test(event.key)) typedAhead = null;
+  else if (/^(Tab|Arrow)/.test(event.key)) {
+    typedAhead = null;
+    isTextLost = false;
+  }
 }
 
 function noteTextInput(): void {
@@ -48,13 +59,19 @@ function noteTextInput(): void {
 function keepTypedAhead(event: KeyboardEvent): void {
   const { key, ctrlKey, metaKey, altKey } = event;
   const isUsed = event.defaultPrevented || document.activeElement?.matches(TEXT_FIELD);
-  if (typedAhead === null || isUsed || ctrlKey || metaKey || altKey) return;
-  if (key === 'Backspace') typedAhead = typedAhead.slice(0, -1);
+  if (isUsed || ctrlKey || metaKey || altKey) return;
+  if (typedAhead === null) {
+    if (isLostPress(event)) event.preventDefault();
+    isTextLost ||= key.length === 1 && key !== ' ';
+  } else if (key === 'Backspace') typedAhead = typedAhead.slice(0, -1);
   else if (key.length === 1 && (typedAhead || key !== ' ')) {
     typedAhead += key;
     event.preventDefault(); // a space would press the focused control
   }
 }
+
+/** Whether the user is typing although no field takes the text. */
+export const isTypingNowhere = () => isTextLost || Boolean(typedAhead);
 
 /** Returns the text that was typed for a chat before it was open, only once. */
 export function takeTypedAhead(): string {

@@ -24,10 +24,10 @@ export { PasswordPromptDialog, type PasswordPromptDialogProps } from './dialogs/
 export { useHold } from './dialogs/useHold';
 
 export { ExternalLink } from './ExternalLink';
+export { LIST_ROW, TEXT_FIELD } from './focus/keyStops';
 export { guardRestingPointer } from './focus/restingPointer';
 export { findReturnPath, returnFocus } from './focus/returnPath';
-export { focusRow, moveFocusByArrows, reachResults, rowStepOf } from './focus/rows';
-export { TEXT_FIELD } from './focus/tabStops';
+export { focusRow, reachResults, rowListProps, rowStepOf } from './focus/rows';
 export { useFocusSuccession } from './focus/useFocusSuccession';
 export { useFocusWhen } from './focus/useFocusWhen';
 export { EmptyState, type EmptyStateProps } from './frames/EmptyState';
@@ -45,6 +45,7 @@ export { Skeleton, type SkeletonProps, SkeletonRows, type SkeletonRowsProps } fr
 
 export { Badge, type BadgeProps } from './layout/Badge';
 export { Container, type ContainerProps } from './layout/Container';
+export { FittedName } from './layout/FittedName';
 export { HoverCard, type HoverCardProps } from './layout/HoverCard';
 export { NameBar } from './layout/NameBar';
 export { Separator, type SeparatorProps } from './layout/Separator';

@@ -1,6 +1,6 @@
 import type { ReactNode } from 'react';
 import { Add, Check, Close } from '../../foundation/icons';
-import { classNames, type ItemAction, Text } from '../../foundation/ui';
+import { classNames, FittedName, type ItemAction, Text } from '../../foundation/ui';
 import styles from './EntityRow.module.css';
 
 export const ROW_AVATAR_PX = 48;
@@ -25,8 +25,8 @@ export function EntityRow({ avatar, isOnline = false, name, action, children }: 
         {isOnline && <span className={styles.online} role="img" aria-label="online" />}
       </span>
       <div className={styles.texts}>
-        <Text as="span" weight="medium" className={styles.name} truncate>
-          {name}
+        <Text as="span" weight="medium" className={styles.name}>
+          <FittedName name={name} />
         </Text>
         {children && <div className={styles.details}>{children}</div>}
       </div>

@@ -1,4 +1,4 @@
-import { FOCUSABLE } from './tabStops';
+import { FOCUSABLE } from './keyStops';
 
 /** How long it takes a person to notice a change under the pointer, and the longest double click. */
 const REACTION_MS = 500;

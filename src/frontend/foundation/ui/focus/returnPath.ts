@@ -1,4 +1,4 @@
-import { TEXT_FIELD, tabStops } from './tabStops';
+import { keyStops, TEXT_FIELD } from './keyStops';
 
 /** Menus and pop-overs close once they have opened something, so the focus can't return into them. */
 const POP_UP = '[data-radix-popper-content-wrapper]';
@@ -9,7 +9,7 @@ document.addEventListener('focusin', ({ target }) => {
 });
 
 /** Whether the user last chose a control by keyboard, not with the mouse. Escape chooses none. */
-let isByKeyboard = true;
+let isByKeyboard = false;
 window.addEventListener('pointerdown', () => (isByKeyboard = false), true);
 window.addEventListener('keydown', ({ key }) => (isByKeyboard ||= /^(Tab|Enter|Arrow)/.test(key)), true);
 
@@ -34,7 +34,7 @@ export function findReturnPath(): readonly HTMLElement[] {
 
 /** The elements that Tab would reach from here: first those after it, then those before it, nearest first. */
 function neighboursOf(element: HTMLElement, container: Element): HTMLElement[] {
-  const stops = tabStops(container).filter((stop) => stop !== element);
+  const stops = keyStops(container).filter((stop) => stop !== element);
   const follows = (stop: HTMLElement) =>
     (element.compareDocumentPosition(stop) & Node.DOCUMENT_POSITION_FOLLOWING) !== 0;
   return [...stops.filter(follows), ...stops.filter((stop) => !follows(stop)).reverse()];
@@ -45,7 +45,8 @@ export function returnFocus(path: readonly HTMLElement[] = findReturnPath()): vo
   if (!isFocusLost()) return;
   for (const element of path) {
     element.focus({ preventScroll: true, focusVisible: isByKeyboard || element.matches(TEXT_FIELD) });
-    if (document.activeElement === element) return;
+    // A list passes the focus on to one of its rows.
+    if (element.contains(document.activeElement)) return;
   }
 }
 

@@ -1,6 +1,6 @@
 import { type RefObject, useEffect } from 'react';
+import { keyStops } from './keyStops';
 import { isFocusLost } from './returnPath';
-import { tabStops } from './tabStops';
 
 /** Menus, pop-overs and dialogs. What a row has opened may remove the row. */
 const LAYER = '[data-radix-popper-content-wrapper], [role="dialog"], [role="alertdialog"]';
@@ -14,7 +14,7 @@ const USES = ['focusin', 'keydown', 'click'];
  */
 export function useFocusSuccession(
   list: RefObject<HTMLElement | null>,
-  successors: (list: Element) => HTMLElement[] = tabStops,
+  successors: (list: Element) => HTMLElement[] = keyStops,
 ): void {
   useEffect(() => {
     const element = list.current!;

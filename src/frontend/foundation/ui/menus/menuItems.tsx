@@ -8,8 +8,8 @@ import {
 } from 'react';
 import { ChevronRight } from '../../icons';
 import { classNames } from '../classNames';
+import { TEXT_FIELD } from '../focus/keyStops';
 import { findReturnPath } from '../focus/returnPath';
-import { TEXT_FIELD } from '../focus/tabStops';
 import floating from '../overlays/floating.module.css';
 import styles from './menu.module.css';
 import { useSteadyEntries } from './useSteadyEntries';

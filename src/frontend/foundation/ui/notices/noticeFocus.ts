@@ -1,4 +1,4 @@
-import { tabStops } from '../focus/tabStops';
+import { keyStops } from '../focus/keyStops';
 
 /*
  * Notices are outside the open dialog, whose focus trap would keep the keyboard from their buttons. Here Tab
@@ -22,7 +22,7 @@ document.addEventListener(
   (event) => {
     const dialog = [...document.querySelectorAll('[aria-modal="true"]')].at(-1);
     if (event.key !== 'Tab' || !dialog) return;
-    const stops = [dialog, ...document.querySelectorAll(NOTICE)].flatMap(tabStops);
+    const stops = [dialog, ...document.querySelectorAll(NOTICE)].flatMap(keyStops);
     const from = stops.indexOf(document.activeElement as HTMLElement);
     const next = stops.at((from + (event.shiftKey ? -1 : 1)) % stops.length);
     if (from < 0 || !next || !(isInNotice(stops[from]!) || isInNotice(next))) return;

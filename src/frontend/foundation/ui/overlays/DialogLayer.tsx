@@ -1,8 +1,8 @@
 import { Dialog, VisuallyHidden } from 'radix-ui';
 import { type ReactNode, useEffect, useLayoutEffect, useRef, useState } from 'react';
 import { classNames } from '../classNames';
+import { keyStops, TEXT_FIELD } from '../focus/keyStops';
 import { findReturnPath, returnFocus, setReturnPath } from '../focus/returnPath';
-import { TEXT_FIELD, tabStops } from '../focus/tabStops';
 import styles from './DialogLayer.module.css';
 
 export interface DialogLayerProps {
@@ -129,7 +129,7 @@ function Frame({
 
 /** The control in which a later step of a dialog begins. */
 function firstControlOf(frame: Element): HTMLElement | undefined {
-  const stops = tabStops(frame);
+  const stops = keyStops(frame);
   return [TEXT_FIELD, '[data-harmless]', '*']
     .map((kind) => stops.find((stop) => stop.matches(kind)))
     .find((stop) => stop !== undefined);

@@ -1,5 +1,6 @@
 import { useEffect, useEffectEvent, useRef } from 'react';
 import { type ListRange, Virtuoso } from 'react-virtuoso';
+import { rowListProps } from '../focus/rows';
 import { useFocusSuccession } from '../focus/useFocusSuccession';
 import { EmptyMessage, virtualListParts } from './listParts';
 import { PickerRow } from './PickerRow';
@@ -98,8 +99,9 @@ export function AvailableList<Item>({
 
   if (isVirtualized) {
     return (
-      <div ref={column} data-emptied className={styles.virtualList}>
+      <div ref={column} data-emptied className={styles.virtualList} {...rowListProps}>
         <Virtuoso
+          tabIndex={-1}
           components={virtualListParts}
           data={rows}
           computeItemKey={(_, row) => row.key}
@@ -118,8 +120,8 @@ export function AvailableList<Item>({
       ref={column}
       data-emptied
       className={styles.list}
-      // Without a focusable row, the keyboard could not scroll the list.
-      tabIndex={rows[0]?.action === 'none' ? 0 : undefined}
+      {...rowListProps}
+      tabIndex={rows.length > 0 ? 0 : undefined}
       onScroll={({ currentTarget: list }) => {
         const distance = list.scrollHeight - list.scrollTop - list.clientHeight;
         if (hasMoreAvailableItems && distance <= END_DISTANCE_PX) onAvailableEndReached?.();

@@ -27,7 +27,8 @@ export function PickerRow({ isInert, isGreyed = false, onPress, control, childre
     // biome-ignore lint/a11y/useSemanticElements: the caller's row may hold controls of its own.
     <div
       role="button"
-      tabIndex={0}
+      tabIndex={-1}
+      data-list-row
       aria-disabled={isInert || undefined}
       className={classNames(styles.row, isGreyed && styles.greyed)}
       onClick={press}

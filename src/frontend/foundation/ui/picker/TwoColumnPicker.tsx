@@ -7,6 +7,7 @@ import { IconButton } from '../controls/IconButton';
 import { SearchBar } from '../controls/SearchBar';
 import dialogStyles from '../dialogs/Dialog.module.css';
 import { DialogFoot, DialogHead } from '../dialogs/DialogFrame';
+import { rowListProps } from '../focus/rows';
 import { useFocusSuccession } from '../focus/useFocusSuccession';
 import { Badge } from '../layout/Badge';
 import { Stack } from '../layout/Stack';
@@ -356,10 +357,17 @@ function SelectedList<Item>({
   );
   const isLong = selected.length > MAX_PLAIN_SELECTED_ROWS;
   return (
-    <div ref={list} data-emptied className={isLong ? styles.virtualList : styles.list}>
+    <div
+      ref={list}
+      data-emptied
+      className={isLong ? styles.virtualList : styles.list}
+      {...rowListProps}
+      tabIndex={selected.length > 0 ? 0 : undefined}
+    >
       {selected.length === 0 && <EmptyMessage>{emptyMessage}</EmptyMessage>}
       {isLong ? (
         <Virtuoso
+          tabIndex={-1}
           components={virtualListParts}
           data={selected}
           computeItemKey={(_, item) => String(getItemKey(item))}

@@ -1,0 +1,16 @@
+/** What the user can type into. */
+export const TEXT_FIELD =
+  'input:not([type="checkbox"], [type="radio"], [type="range"]), textarea, [contenteditable="true"]';
+
+/** Matches everything that a click can focus. */
+export const FOCUSABLE = 'a[href], button, input, select, textarea, summary, [tabindex], [contenteditable]';
+
+/** Marks a row of a list in which the arrow keys lead from row to row (see `rowListProps`). */
+export const LIST_ROW = '[data-list-row]';
+
+/** The elements inside an element that the keyboard reaches, in order: by Tab, and in lists by the arrow keys. */
+export function keyStops(container: Element): HTMLElement[] {
+  return [...container.querySelectorAll<HTMLElement>(FOCUSABLE)].filter(
+    (element) => (element.tabIndex >= 0 || element.matches(LIST_ROW)) && !element.matches(':disabled'),
+  );
+}

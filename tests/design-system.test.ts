@@ -100,17 +100,17 @@ describe('a menu in a dialog', () => {
 });
 
 describe('a dialog', () => {
-  it('gives the focus back, with a ring only for who works by keyboard', async () => {
+  it('takes the focus and gives it back, with a ring only for who works by keyboard', async () => {
     page = await catalogue.open('dialog');
-    const opener = button('New subgroup');
     const dialog = page.getByRole('dialog', { name: 'New subgroup' });
-    const hasRing = () => opener.evaluate((element) => element.matches(':focus-visible'));
+    const hasRing = () => page.evaluate(() => document.activeElement!.matches(':focus-visible'));
     for (const [open, isRinged] of [
-      [() => opener.click(), false],
+      [() => button('New subgroup').click(), false],
       [() => press('Enter'), true],
     ] as const) {
       await open();
-      await dialog.waitFor();
+      await expect.poll(focused).toBe('Subgroup options');
+      expect(await hasRing()).toBe(isRinged);
       await press('Escape');
       await isGone(dialog);
       await expect.poll(focused).toBe('New subgroup');

@@ -26,7 +26,7 @@ export { useHold } from './dialogs/useHold';
 export { ExternalLink } from './ExternalLink';
 export { LIST_ROW, TEXT_FIELD } from './focus/keyStops';
 export { guardRestingPointer } from './focus/restingPointer';
-export { findReturnPath, returnFocus } from './focus/returnPath';
+export { findReturnPath, focusFirst, returnFocus, returnFocusOnClose } from './focus/returnPath';
 export { focusRow, reachResults, rowListProps, rowStepOf } from './focus/rows';
 export { useFocusSuccession } from './focus/useFocusSuccession';
 export { useFocusWhen } from './focus/useFocusWhen';

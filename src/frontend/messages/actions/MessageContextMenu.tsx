@@ -27,6 +27,7 @@ import {
   MENU_EDGE_CLEARANCE_PX,
   menuLayerClass,
   menuStyles,
+  returnFocusOnClose,
   useSteadyEntries,
 } from '../../foundation/ui';
 import { describeSendError } from '../../telegram/content';
@@ -114,7 +115,9 @@ export function MessageContextMenu(props: MessageContextMenuProps) {
         className={classNames(menuLayerClass, styles.menu)}
         collisionPadding={MENU_EDGE_CLEARANCE_PX}
         data-basic-menu-content="true"
-        onCloseAutoFocus={(event) => props.leavesFocus.current && event.preventDefault()}
+        onCloseAutoFocus={(event) =>
+          props.leavesFocus.current ? event.preventDefault() : returnFocusOnClose(event)
+        }
         {...containedEvents}
         onKeyDownCapture={(event) => {
           containedEvents.onKeyDownCapture(event);

@@ -91,12 +91,7 @@ export function PollMessage(props: ContentProps<'messagePoll'>) {
       <div className={styles.line}>
         {pollVoteCountLabel(poll.totalVoterCount, poll.isQuiz)}
         {isPickingMany && (
-          <Button
-            variant="secondary"
-            size="sm"
-            disabled={!canVote || selection.length === 0}
-            onClick={() => vote.run(selection)}
-          >
+          <Button size="sm" disabled={!canVote || selection.length === 0} onClick={() => vote.run(selection)}>
             Vote
           </Button>
         )}

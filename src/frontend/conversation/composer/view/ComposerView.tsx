@@ -127,12 +127,12 @@ export function ComposerView(props: ComposerViewProps) {
           />
         )}
         {suggestions.list}
-        <ComposerNotices
-          countdown={slowModeNotice.shown ? countdown : 0}
-          error={sendError.shown}
-          onDismissError={sendError.clear}
-        />
       </div>
+      <ComposerNotices
+        countdown={slowModeNotice.shown ? countdown : 0}
+        error={sendError.shown}
+        onDismissError={sendError.clear}
+      />
 
       <div className={classNames(styles.box, voice.isRecording && styles.recording)}>
         {voice.isRecording ? (

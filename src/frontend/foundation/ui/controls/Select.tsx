@@ -1,7 +1,9 @@
 import { Select as Kit } from 'radix-ui';
+import { useRef } from 'react';
 import { CaretDown } from '../../icons';
 import { CheckMark } from '../CheckMark';
 import { classNames } from '../classNames';
+import { returnFocus } from '../focus/returnPath';
 import floating from '../overlays/floating.module.css';
 import styles from './Select.module.css';
 
@@ -37,9 +39,11 @@ export function Select<Value extends string>({
   'aria-label': ariaLabel,
   className,
 }: SelectProps<Value>) {
+  const trigger = useRef<HTMLButtonElement>(null);
   return (
     <Kit.Root value={value} onValueChange={onChange} disabled={disabled}>
       <Kit.Trigger
+        ref={trigger}
         id={id}
         aria-label={ariaLabel}
         className={classNames(styles.trigger, fullWidth && styles.fullWidth, className)}
@@ -55,6 +59,10 @@ export function Select<Value extends string>({
           position="popper"
           sideOffset={6}
           collisionPadding={12}
+          onCloseAutoFocus={(event) => {
+            event.preventDefault();
+            returnFocus([trigger.current!]);
+          }}
           className={classNames(floating.surface, styles.list)}
         >
           <Kit.Viewport className={styles.viewport}>

@@ -40,14 +40,24 @@ function neighboursOf(element: HTMLElement, container: Element): HTMLElement[] {
   return [...stops.filter(follows), ...stops.filter((stop) => !follows(stop)).reverse()];
 }
 
-/** Restores the focus, unless something else has taken it meanwhile. Only who works by keyboard sees its ring. */
-export function returnFocus(path: readonly HTMLElement[] = findReturnPath()): void {
-  if (!isFocusLost()) return;
+/** Focuses the first of the elements that can have the focus. Only who works by keyboard sees its ring. */
+export function focusFirst(path: readonly HTMLElement[]): void {
   for (const element of path) {
     element.focus({ preventScroll: true, focusVisible: isByKeyboard || element.matches(TEXT_FIELD) });
     // A list passes the focus on to one of its rows.
     if (element.contains(document.activeElement)) return;
   }
+}
+
+/** Restores the focus, unless something else has taken it meanwhile. */
+export function returnFocus(path: readonly HTMLElement[] = findReturnPath()): void {
+  if (isFocusLost()) focusFirst(path);
+}
+
+/** The `onCloseAutoFocus` of menus and pop-overs. */
+export function returnFocusOnClose(event: Event): void {
+  event.preventDefault();
+  returnFocus();
 }
 
 /** Whether no element that reacts to keys has the focus. */

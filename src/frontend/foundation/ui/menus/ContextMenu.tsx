@@ -1,5 +1,6 @@
 import { ContextMenu as Kit } from 'radix-ui';
 import type { ReactElement, ReactNode } from 'react';
+import { returnFocusOnClose } from '../focus/returnPath';
 import {
   type BasicMenuItem,
   containedEvents,
@@ -29,6 +30,7 @@ export function ContextMenu({ menuItems, header, onOpenChange, children }: Conte
           collisionPadding={MENU_EDGE_CLEARANCE_PX}
           className={menuLayerClass}
           data-basic-menu-content="true"
+          onCloseAutoFocus={returnFocusOnClose}
           {...containedEvents}
         >
           {header}

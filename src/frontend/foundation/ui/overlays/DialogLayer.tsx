@@ -2,7 +2,7 @@ import { Dialog, VisuallyHidden } from 'radix-ui';
 import { type ReactNode, useEffect, useLayoutEffect, useRef, useState } from 'react';
 import { classNames } from '../classNames';
 import { keyStops, TEXT_FIELD } from '../focus/keyStops';
-import { findReturnPath, returnFocus, setReturnPath } from '../focus/returnPath';
+import { findReturnPath, focusFirst, returnFocus, setReturnPath } from '../focus/returnPath';
 import styles from './DialogLayer.module.css';
 
 export interface DialogLayerProps {
@@ -92,19 +92,17 @@ function Frame({
         onEscape();
       }}
       onOpenAutoFocus={(event) => {
-        const frame = content.current!;
-        const harmless = frame.querySelector(TEXT_FIELD) ? null : frame.querySelector(HARMLESS);
-        const first = frame.querySelector(BEGINNING) ?? harmless;
-        if (!first) return;
         event.preventDefault();
-        (first as HTMLElement).focus();
+        const frame = content.current!;
+        focusFirst([...beginningsOf(frame), frame]);
+        if (document.activeElement instanceof HTMLInputElement) document.activeElement.select();
       }}
       onFocus={({ target, currentTarget: frame }) => {
         // The frame has the focus after a click on it, or because the focused control is gone, as with the next
         // step of a dialog. Lists first pass the focus on to a row.
         if (target !== frame || frame.matches(':active')) return;
         requestAnimationFrame(() => {
-          if (document.activeElement === frame) firstControlOf(frame)?.focus();
+          if (document.activeElement === frame) focusFirst(firstControlsOf(frame));
         });
       }}
       onCloseAutoFocus={(event) => {
@@ -127,12 +125,18 @@ function Frame({
   );
 }
 
-/** The control in which a later step of a dialog begins. */
-function firstControlOf(frame: Element): HTMLElement | undefined {
+/** The controls in which a dialog may begin, the best first. */
+function beginningsOf(frame: Element): HTMLElement[] {
   const stops = keyStops(frame);
-  return [TEXT_FIELD, '[data-harmless]', '*']
-    .map((kind) => stops.find((stop) => stop.matches(kind)))
-    .find((stop) => stop !== undefined);
+  const hasTextField = stops.some((stop) => stop.matches(TEXT_FIELD));
+  const marks = hasTextField ? [BEGINNING] : [BEGINNING, HARMLESS];
+  return [...marks, ':not(a)'].flatMap((mark) => stops.filter((stop) => stop.matches(mark)));
+}
+
+/** The controls in which a later step of a dialog may begin, the best first. */
+function firstControlsOf(frame: Element): HTMLElement[] {
+  const stops = keyStops(frame);
+  return [TEXT_FIELD, HARMLESS, '*'].flatMap((mark) => stops.filter((stop) => stop.matches(mark)));
 }
 
 /** Returns whether the latest click found a pop-up open, which it then closes instead of the dialog. */

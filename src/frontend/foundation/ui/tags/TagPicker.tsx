@@ -1,6 +1,7 @@
 import { Popover } from 'radix-ui';
 import { useEffect, useId, useRef, useState } from 'react';
 import { classNames } from '../classNames';
+import { returnFocusOnClose } from '../focus/returnPath';
 import floating from '../overlays/floating.module.css';
 import { Chip } from './Chip';
 import { type PopoverPlacement, placeOverField } from './popoverPlacement';
@@ -94,6 +95,7 @@ export function TagPicker(props: TagPickerProps) {
               // Clicks on or between rows must not move the focus away from the key handlers.
               if (!(event.target instanceof HTMLInputElement)) event.preventDefault();
             }}
+            onCloseAutoFocus={returnFocusOnClose}
             onOpenAutoFocus={(event) => {
               event.preventDefault();
               searchInput.current?.focus({ preventScroll: true });

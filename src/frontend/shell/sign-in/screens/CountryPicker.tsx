@@ -9,7 +9,7 @@ import {
   useState,
 } from 'react';
 import { CaretDown, Check } from '../../../foundation/icons';
-import { SearchBar } from '../../../foundation/ui';
+import { focusFirst, SearchBar } from '../../../foundation/ui';
 import styles from './CountryPicker.module.css';
 import { COUNTRY_CALLING_CODES, type Country, rankCountryMatches } from './countries';
 
@@ -39,7 +39,7 @@ export function CountryPicker({ selected, disabled, onSelect }: CountryPickerPro
     const closeOnEscape = ({ key }: globalThis.KeyboardEvent) => {
       if (key !== 'Escape') return;
       setIsOpen(false);
-      button.current?.focus();
+      focusFirst([button.current!]);
     };
     const listening = new AbortController();
     const { signal } = listening;

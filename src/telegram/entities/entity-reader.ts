@@ -18,6 +18,7 @@ import type {
 import { createTdUsersRepository, type Td } from '../mirror';
 import { PageService, requestsOfAccount } from '../page-service';
 import type { SendRequest } from '../requests';
+import type { WorkspacePeople } from '../runtime';
 import { CustomEmojiLoader } from './custom-emoji';
 import { Lookups } from './lookups';
 import { type EntitySource, fetchEntity, readFreshEntity, supergroupToldAt } from './projected-entities';
@@ -36,7 +37,11 @@ type Id = string | number;
 type Filter = NonNullable<MessageSearchRequest['filter']>;
 
 export interface TelegramEntityReaderOptions {
-  runtime: { entities: EntitySource; invokeDirect: SendRequest };
+  runtime: {
+    entities: EntitySource;
+    invokeDirect: SendRequest;
+    workspacePeople: Pick<WorkspacePeople, 'lookFor'>;
+  };
   account: Pick<AccountStoreGuard, 'assertActive'>;
   getDb: () => Db;
   /** Lets the page load the files that a Telegram object names. */
@@ -197,7 +202,10 @@ export class TelegramEntityReader extends PageService {
     if (!isCurrent) {
       const current = this.lookups.query(`user:${userId}`, () => this.send('getUser', { user_id: userId }));
       // without its number a photo that is not on this machine yet cannot be loaded, but the person is known
-      if (!known) return current;
+      if (!known) {
+        current.catch(() => this.options.runtime.workspacePeople.lookFor(String(userId)));
+        return current;
+      }
       const user = await current.catch(() => null);
       if (user) return user;
     }

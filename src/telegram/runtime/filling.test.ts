@@ -272,6 +272,33 @@ describe('a workspace’s chats and members', () => {
     expect(searchOf('a', ['799'])).toBe('partial');
   });
 
+  it('are searched first, and quickly, for people whom the page shows without a name, even former members', async () => {
+    const { runtime, clock, telegram, db } = test;
+    addChats('a', 100, 4);
+    db.exec(`UPDATE group_chats SET subgroupId = 's' WHERE telegramChatId = '102';
+             UPDATE group_chats SET onboardedByUserId = '701' WHERE telegramChatId = '103';
+             INSERT INTO memberships (id, organizationId, entityType, entityId, status, invitationStatus, telegramUserId)
+             VALUES ('o', 'a', 'organization', 'a', 'active', 'accepted', '500'),
+                    ('s', 'a', 'subgroup', 's', 'removed', 'accepted', '700'),
+                    ('t', 'a', 'subgroup', 's', 'active', 'accepted', '701')`);
+    const group = (id: unknown) => ({ _: 'chatTypeSupergroup', supergroup_id: id, is_channel: false });
+    telegram.answers.getChat = ({ chat_id }) => madeChat(Number(chat_id), { type: group(chat_id) });
+    telegram.answers.getUser = ({ user_id }) => {
+      if (user_id !== 500) throw telegramError(400, 'User not found');
+      return { _: 'user', id: 500, first_name: 'Known' };
+    };
+    telegram.answers.getSupergroupMembers = () => ({ members: [{ id: 1 }], total_count: 2 });
+    test.establish();
+    await clock.advance(1_000);
+    runtime.hydrateWorkspaceChats('a');
+    await clock.advance(5_000);
+    expect(telegram.sent('getSupergroupMembers')).toEqual([]); // everybody is known
+    for (const userId of ['700', '701']) runtime.workspacePeople.lookFor(userId);
+    await clock.advance(900);
+    const groups = telegram.sent('getSupergroupMembers').map(({ supergroup_id }) => supergroup_id);
+    expect(groups).toEqual([102, 103, 100, 101]);
+  });
+
   it('give way to another workspace at once', async () => {
     const { runtime, clock, telegram } = test;
     addChats('a', 100, 70);

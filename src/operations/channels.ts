@@ -16,6 +16,7 @@ import {
   createChatCommands,
   createOrgChatIdResolver,
   createSupergroupResolver,
+  GroupCreation,
   onboardChatsCommand,
 } from './chats';
 import {
@@ -100,11 +101,13 @@ export function registerOrganizationIpc(options: OrganizationIpcOptions): Undo {
     },
   );
   const saves = new IdempotentCommandRegistry();
+  const invoke = checked(async (method, fields) => {
+    assertActive();
+    return runtime.invokeDirect(method, fields);
+  });
   const chatWorkflows = new ChatCommandRunner({
-    invoke: checked(async (method, fields) => {
-      assertActive();
-      return runtime.invokeDirect(method, fields);
-    }),
+    invoke,
+    groups: new GroupCreation({ getDb, account: account.accountStore, send: invoke }),
     assertManaged: ({ organizationId, chatId }) => void recordIds.resolve(organizationId, chatId),
     onboard,
     attach: addChatsToSubgroupCommand,

@@ -1,3 +1,4 @@
+import { randomUUID } from 'node:crypto';
 import { afterAll, beforeAll, expect, it, onTestFinished, vi } from 'vitest';
 import { createStage, type Stage } from '../../sandbox/in-process';
 import { jobClock } from '../../sandbox/job-clock';
@@ -186,3 +187,54 @@ it.each(seeds)(
   },
   120_000,
 );
+
+it.each(
+  ['createNewSupergroupChat', 'OnboardChats', 'AddChatsToSubgroup'].flatMap((step) => [
+    ['before', step],
+    ['after', step],
+  ]),
+)('makes one group when the power was cut %s %s and the user creates it again', async (moment, step) => {
+  const { backend, telegram } = stage;
+  const decisions = [true, moment === 'before'];
+  const program = new UnsteadyProgram(stage, {
+    ...createRandom(1),
+    chance: () => decisions.shift() ?? false,
+  });
+  await program.start();
+  const subgroupId = await program.session.createSubgroup();
+  const undo = [
+    telegram.answer(step, ({ proceed }) => program.pass(step, 1, proceed)),
+    backend.answer(step, ({ proceed }) => program.pass(step, 1, proceed)),
+  ];
+  onTestFinished(async () => {
+    for (const stop of undo) stop();
+    await program.session.quit();
+  });
+
+  const title = `Cut ${moment} ${step}`;
+  const create = async () => {
+    const command = { kind: 'create', organizationId, subgroupId, title } as const;
+    const { error } = await program.session.ask('org:chatWorkflow', { requestId: randomUUID(), ...command });
+    return error === null;
+  };
+  const made = async () => {
+    const params = { query: title, limit: 10 };
+    const found = await program.session.ask('tdlib-invoke', { method: 'searchChats', params });
+    return (found as { chat_ids: number[] }).chat_ids.map(String).sort();
+  };
+  const placed = () =>
+    backend.world
+      .workspace(organizationId)!
+      .active('group_chat')
+      .filter((chat) => chat.subgroupId === subgroupId)
+      .map(({ telegramChatId }) => telegramChatId)
+      .sort();
+  await program.until(create);
+  expect(program.cuts).toBe(1);
+  expect(await made()).toHaveLength(1);
+  expect(placed()).toEqual(await made());
+
+  await program.until(create);
+  expect(await made()).toHaveLength(2);
+  expect(placed()).toEqual(await made());
+});

@@ -42,6 +42,7 @@ export const accountWorkspaceTables = [
 
 export const accountTelegramTables = [
   'membership_workflows',
+  'group_creations',
   'dismissed_chat_repairs',
   'td_bulk_membership_tasks',
   'td_bulk_membership_jobs',

@@ -12,9 +12,11 @@ import type {
 import type { SendRequest } from '../../telegram/requests';
 import { failureText } from '../failure-text';
 import { uniqueIds } from '../ids';
+import type { GroupCreation } from './group-creation';
 
 export interface ChatCommandSteps {
   invoke: SendRequest;
+  groups: Pick<GroupCreation, 'create' | 'finish'>;
   /** Fails unless the workspace has an active record of the chat. */
   assertManaged(request: WorkspaceChatRequest): void;
   onboard(request: OnboardChatsRequest): Promise<OnboardChatsResult>;
@@ -86,21 +88,11 @@ class ChatCommandRun {
   }
 
   private async create(command: CommandOf<'create'>): Promise<void> {
-    const { invoke } = this.steps;
-    const { time } = await invoke('getDefaultMessageAutoDeleteTime');
-    const { id } = await this.step('create', () =>
-      invoke('createNewSupergroupChat', {
-        title: command.title,
-        description: command.description,
-        is_forum: false,
-        is_channel: false,
-        location: null,
-        message_auto_delete_time: time,
-        for_import: false,
-      }),
-    );
-    this.result.chatId = id;
-    await this.place(command, [String(id)], [String(id)]);
+    const { groups } = this.steps;
+    const chatId = await this.step('create', () => groups.create(command));
+    this.result.chatId = chatId;
+    await this.place(command, [String(chatId)], [String(chatId)]);
+    if (this.result.upgradeFailures.length === 0) groups.finish(command);
   }
 
   private async attach(command: CommandOf<'attach'>): Promise<void> {

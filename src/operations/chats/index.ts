@@ -2,6 +2,7 @@
 
 export { ChatCommandRunner } from './chat-command-runner';
 export { type ChatCommands, createChatCommands } from './chat-commands';
+export { GroupCreation } from './group-creation';
 export { onboardChatsCommand } from './onboarding';
 export { createOrgChatIdResolver } from './org-chat-ids';
 export type { SupergroupResolution } from './resolution';

@@ -3,6 +3,7 @@
 --   app_meta                   key and value: schema version, account owner, pending resets  core
 --   td_*                       mirror of the Telegram account                               telegram
 --   td_bulk_membership_*       paced membership jobs, kept across cache resets              operations
+--   group_creations            groups that are not in their workspace yet, kept likewise   operations
 --   dismissed_chat_repairs     what the user has read of failed repairs, kept likewise    operations
 --   membership_workflows       membership changes under way, kept across cache resets       operations
 --   organizations … org_*      workspaces, their sync state, notifications and activity     sync
@@ -228,6 +229,15 @@ CREATE TABLE IF NOT EXISTS membership_workflows (
   request_id TEXT NOT NULL,
   payload_json TEXT NOT NULL,
   UNIQUE (viewer_id, request_id)
+);
+
+-- A group that was asked of Telegram for a workspace, until it is there; subgroup_id is '' for none.
+CREATE TABLE IF NOT EXISTS group_creations (
+  organization_id TEXT NOT NULL,
+  subgroup_id TEXT NOT NULL,
+  title TEXT NOT NULL,
+  begun_at INTEGER NOT NULL, -- by Telegram's clock, in seconds
+  PRIMARY KEY (organization_id, subgroup_id, title)
 );
 
 -- Failed repairs of workspace chats that the user has dismissed, by what had failed.

@@ -7,6 +7,7 @@ const supportedSchemaVersion = 32;
 /** Tables that a cache reset keeps; schema.sql creates them only where they are missing. */
 const preservedTables: readonly string[] = [
   'membership_workflows',
+  'group_creations',
   'dismissed_chat_repairs',
   'app_meta',
   'td_bulk_membership_jobs',
@@ -145,7 +146,7 @@ function ensureMembershipJobAdditions(db: Db, source: SchemaSource): void {
 }
 
 function ensureMembershipWorkflowsTable(db: Db, source: SchemaSource): void {
-  createMissing(db, source, ['membership_workflows', 'dismissed_chat_repairs']);
+  createMissing(db, source, ['membership_workflows', 'group_creations', 'dismissed_chat_repairs']);
 }
 
 function ensureChatSearchColumns(db: Db, source: SchemaSource): void {

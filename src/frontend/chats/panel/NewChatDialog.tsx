@@ -1,6 +1,6 @@
 import { whileUserStays } from '../../foundation/routes';
 import { invokeOrThrow, readDefaultAutoDeleteTime } from '../../telegram/data';
-import { CreateGroupChatDialog } from '../../workspace-kit/create-chat';
+import { CreateGroupChatDialog, findCreatedChat } from '../../workspace-kit/create-chat';
 import type { NewChatKind } from './ChatListControls';
 
 async function createGroup(title: string) {
@@ -49,6 +49,7 @@ export function NewChatDialog({ kind, onCreated, onClose }: NewChatDialogProps) 
         if (stays()) onCreated();
         return { chatId };
       }}
+      findCreated={findCreatedChat}
       onClose={onClose}
     />
   );

@@ -13,17 +13,15 @@ interface OnboardingRequest {
   suppressBulkProgress?: boolean;
 }
 
-/** The chat exists in Telegram, but has not been fully added to the workspace. */
+/** The chat exists in Telegram, but has not been fully added to the workspace. Creating it again goes on with it. */
 export class UnfinishedChatError extends Error {
   override readonly name = 'UnfinishedChatError';
 
   constructor(
     reason: string,
-    readonly chatId: number,
+    chatId: number,
     /** It is in the workspace; only its subgroup is missing. */
     readonly isOnboarded: boolean,
-    /** Runs the missing steps, without creating another chat. */
-    readonly finish: () => Promise<{ chatId: number }>,
   ) {
     super(`${reason} (chat ${chatId} was created)`);
   }
@@ -50,39 +48,14 @@ export async function runChatCommand<Kind extends ChatCommand['kind']>(
   return result;
 }
 
-type Destination = Pick<CommandFields<'create'>, 'organizationId' | 'subgroupId'>;
-
 /** Creates a group in Telegram and adds it to the workspace; see `UnfinishedChatError`. */
 export async function createWorkspaceChat(fields: CommandFields<'create'>): Promise<{ chatId: number }> {
-  const created = await send('create', fields);
-  if (!created.chatId) throw new Error(created.error || 'Chat creation returned no identity');
-  return settlePlacement(fields, created.chatId, created, false);
-}
-
-/** Does the same for a group that already exists in Telegram. */
-export async function placeWorkspaceChat(
-  { organizationId, subgroupId }: Destination,
-  chatId: number,
-  isOnboarded = false,
-): Promise<{ chatId: number }> {
-  const destination = { organizationId, subgroupId };
-  const newChatIds = isOnboarded ? [] : [chatId];
-  const result = await send('attach', { ...destination, chatIds: [chatId], newChatIds });
-  return settlePlacement(destination, chatId, result, isOnboarded);
-}
-
-function settlePlacement(
-  destination: Destination,
-  chatId: number,
-  { error, upgradeFailures, completed }: ChatCommandResult,
-  wasOnboarded: boolean,
-): { chatId: number } {
+  const { chatId, completed, error, upgradeFailures } = await send('create', fields);
+  if (!chatId) throw new Error(error || 'Chat creation returned no identity');
   const reason = error || upgradeFailures[0]?.error;
   if (!reason) return { chatId };
-  const isOnboarded = wasOnboarded || (completed.includes('onboard') && upgradeFailures.length === 0);
-  throw new UnfinishedChatError(reason, chatId, isOnboarded, () =>
-    placeWorkspaceChat(destination, chatId, isOnboarded),
-  );
+  const isOnboarded = completed.includes('onboard') && upgradeFailures.length === 0;
+  throw new UnfinishedChatError(reason, chatId, isOnboarded);
 }
 
 export function onboardOrganizationChats({

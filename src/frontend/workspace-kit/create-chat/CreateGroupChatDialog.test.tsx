@@ -2,9 +2,10 @@ import { act, fireEvent, screen, waitFor } from '@testing-library/react';
 import { beforeEach, expect, it, vi } from 'vitest';
 import { runResets } from '../../foundation/stores';
 import { deferred, renderInPage, scriptBridge } from '../../foundation/testing';
-import { createWorkspaceChat, placeWorkspaceChat } from '../client';
+import { createWorkspaceChat } from '../client';
 import { press, WORKSPACE_ID } from '../testing';
-import { CreateGroupChatDialog } from './CreateGroupChatDialog';
+import { CreateGroupChatDialog, type CreateGroupChatDialogProps } from './CreateGroupChatDialog';
+import { findCreatedChat } from './findCreatedChat';
 
 const bridge = scriptBridge();
 const CHAT_ID = -1007;
@@ -17,14 +18,14 @@ const commandEnds = (completed: string[], error: string | null) =>
 
 let page: ReturnType<typeof renderInPage>;
 
-async function openDialog(): Promise<void> {
+async function openDialog(steps: Partial<CreateGroupChatDialogProps> = {}): Promise<void> {
   page.rerender(
     <CreateGroupChatDialog
       destination={WORKSPACE_ID}
       title="Create Group Chat"
       onCreate={(title) => createWorkspaceChat({ ...destination, title })}
-      onAdopt={(chatId) => placeWorkspaceChat(destination, chatId)}
       onClose={onClose}
+      {...steps}
     />,
   );
   fireEvent.change(screen.getByLabelText('Name'), { target: { value: ' Fair ' } });
@@ -46,11 +47,11 @@ beforeEach(async () => {
 });
 
 it.each([
-  ['onboarding', ['create'], [CHAT_ID], 'workspace'],
-  ['attachment', ['create', 'onboard'], [], 'subgroup'],
+  ['workspace', ['create']],
+  ['subgroup', ['create', 'onboard']],
 ])(
-  'makes no second group when only the %s failed, not even from another dialog',
-  async (_step, completed, newChatIds, missing) => {
+  'says that the group is not in its %s yet, and goes on when it is created again, also from another dialog',
+  async (missing, completed) => {
     const answer = deferred<object>();
     bridge.answer('org:chatWorkflow', () => answer.promise);
     await press(CREATE);
@@ -61,22 +62,23 @@ it.each([
     await screen.findByText(new RegExp(`“Fair” was made in Telegram, but is not in the ${missing} yet`));
     await openDialog();
 
-    commandEnds(['attach'], null);
+    commandEnds(['create', 'onboard', 'attach'], null);
     await press(CREATE);
     await waitFor(() => expect(onClose).toHaveBeenCalledOnce());
-    expect(commands()).toMatchObject([
-      { kind: 'create', title: 'Fair' },
-      { kind: 'attach', subgroupId: 'crew', chatIds: [CHAT_ID], newChatIds },
-    ]);
+    const order = { kind: 'create', title: 'Fair', ...destination };
+    expect(commands()).toMatchObject([order, order]);
   },
 );
 
 it.each([
-  ['takes the group that was made', {}, { kind: 'attach', subgroupId: 'crew', newChatIds: [CHAT_ID] }],
-  ['passes over an older group of that name', { date: 1 }, { kind: 'create' }],
-  ['passes over somebody else’s', { is_outgoing: false }, { kind: 'create' }],
-])('after a creation without an answer, %s', async (_case, fields, command) => {
-  bridge.answer('org:chatWorkflow', { completed: [], error: 'Request aborted', upgradeFailures: [] });
+  ['takes the group that was made', {}, 1],
+  ['passes over an older group of that name', { date: 1 }, 2],
+  ['passes over somebody else’s', { is_outgoing: false }, 2],
+])('after a creation without an answer, %s', async (_case, fields, attempts) => {
+  const onCreate = vi.fn(async () => ({ chatId: CHAT_ID }));
+  onCreate.mockRejectedValueOnce(new Error('Request aborted'));
+  page.rerender(<p />);
+  await openDialog({ onCreate, findCreated: findCreatedChat });
   await press(CREATE);
   await screen.findByText('Failed to create group chat. Please try again.');
 
@@ -87,10 +89,9 @@ it.each([
     title: 'Fair',
     last_message: { ...notice, content: { _: 'messageSupergroupChatCreate' } },
   });
-  commandEnds(['onboard', 'attach'], null);
   await press(CREATE);
   await waitFor(() => expect(onClose).toHaveBeenCalledOnce());
-  expect(commands()).toMatchObject([{ kind: 'create' }, command]);
+  expect(onCreate).toHaveBeenCalledTimes(attempts);
 });
 
 it('adds only the missing people at a further try', async () => {

@@ -5,7 +5,7 @@ import { Alert, PickerDialog } from '../../foundation/ui';
 import { AddMembersPicker, type MemberItem } from '../../telegram/pickers';
 import { UnfinishedChatError } from '../client';
 import { EntityDetailsDialog } from '../entity-details';
-import { beginChatCreation, type ChatCreation, type CreatedChat } from './chatCreation';
+import { beginChatCreation, type ChatCreation, type CreatedChat, type CreationSteps } from './chatCreation';
 
 export interface CreateGroupChatDialogProps {
   /** Where the chat is created. A later dialog for the same place continues an unfinished chat. */
@@ -14,10 +14,9 @@ export interface CreateGroupChatDialogProps {
   title: string;
   /** Shown below that title. */
   description?: string;
-  /** Not called again after it has succeeded, or has failed with an `UnfinishedChatError`. */
+  /** Not called again after it has succeeded. */
   onCreate(name: string, description: string): Promise<CreatedChat>;
-  /** Called when `onCreate` failed although Telegram created the chat. Does nothing more by default. */
-  onAdopt?(chatId: number): Promise<CreatedChat>;
+  findCreated?: CreationSteps['findCreated'];
   memberSelectionTitle?: string;
   memberSelectionDescription?: string;
   memberSelectionSubmitLabel?: string;
@@ -37,7 +36,7 @@ export function CreateGroupChatDialog({
   title,
   description,
   onCreate,
-  onAdopt = async (chatId) => ({ chatId }),
+  findCreated,
   memberSelectionTitle = 'Add Members',
   memberSelectionDescription = 'Search and select members to add to this new chat.',
   memberSelectionSubmitLabel = 'Create',
@@ -67,7 +66,7 @@ export function CreateGroupChatDialog({
     const isOpen = guard.begin();
     const userIds = members.map(({ id }) => id);
     const isWhole = await begun
-      .attempt({ create: () => onCreate(begun.name, ''), adopt: onAdopt }, userIds)
+      .attempt({ create: () => onCreate(begun.name, ''), findCreated }, userIds)
       .catch((error: unknown) => {
         logFailure('Error creating group chat:', error);
         throw new Error(failureTextOf(error, begun.name), { cause: error });

@@ -2,9 +2,6 @@ import { SerialLane } from '../../../shared/concurrency';
 import { chatProjectionClient } from '../../foundation/clients';
 import { rendererLog } from '../../foundation/observability';
 import { registerReset } from '../../foundation/stores';
-import { UnfinishedChatError } from '../client';
-import { isGone } from '../picking';
-import { findCreatedChat } from './findCreatedChat';
 
 export interface CreatedChat {
   chatId?: number | null;
@@ -12,8 +9,8 @@ export interface CreatedChat {
 
 export interface CreationSteps {
   create(): Promise<CreatedChat>;
-  /** Does the remaining steps of `create` for a chat that Telegram created although the request failed. */
-  adopt(chatId: number): Promise<CreatedChat>;
+  /** Finds a chat that a failed `create` has made all the same; without this, `create` itself goes on with it. */
+  findCreated?(name: string, sinceMs: number): Promise<number | null>;
 }
 
 const PACING = { batchSize: 30, delayMs: 300, retryLimit: 2, forwardLimit: 100 };
@@ -34,7 +31,6 @@ export class ChatCreation {
   private readonly attempts = new SerialLane();
   private firstAskedAtMs?: number;
   private created?: CreatedChat;
-  private unfinished?: UnfinishedChatError;
   private readonly added = new Set<number>();
 
   constructor(
@@ -45,24 +41,10 @@ export class ChatCreation {
   /** Returns false when the chat was created but some members could not be added. */
   attempt(steps: CreationSteps, userIds: readonly number[]): Promise<boolean> {
     return this.attempts.run(async () => {
-      this.created ??= await this.finishOrCreate(steps);
+      this.created ??= await this.createOnce(steps);
       this.onCreated();
       return this.addMembers(this.created, userIds);
     });
-  }
-
-  private async finishOrCreate(steps: CreationSteps): Promise<CreatedChat> {
-    // If the unfinished chat has been deleted, a new one is created.
-    if (this.unfinished && (await isDeleted(this.unfinished.chatId))) {
-      this.unfinished = undefined;
-      this.firstAskedAtMs = undefined;
-    }
-    try {
-      return await (this.unfinished?.finish() ?? this.createOnce(steps));
-    } catch (error) {
-      if (error instanceof UnfinishedChatError) this.unfinished = error;
-      throw error;
-    }
   }
 
   private async addMembers({ chatId }: CreatedChat, userIds: readonly number[]): Promise<boolean> {
@@ -82,16 +64,10 @@ export class ChatCreation {
     return result.failed === 0;
   }
 
-  /** A failed request may still have created the chat, so the chat is looked for before a retry. */
-  private async createOnce({ create, adopt }: CreationSteps): Promise<CreatedChat> {
-    const chatId =
-      this.firstAskedAtMs === undefined ? null : await findCreatedChat(this.name, this.firstAskedAtMs);
+  private async createOnce({ create, findCreated }: CreationSteps): Promise<CreatedChat> {
+    const sinceMs = this.firstAskedAtMs;
     this.firstAskedAtMs ??= Date.now();
-    return chatId === null ? create() : adopt(chatId);
+    const chatId = sinceMs === undefined ? null : await findCreated?.(this.name, sinceMs);
+    return chatId ? { chatId } : create();
   }
-}
-
-async function isDeleted(chatId: number): Promise<boolean> {
-  const { items } = await chatProjectionClient.getChatSummaries({ chatIds: [String(chatId)] });
-  return items.some(isGone);
 }

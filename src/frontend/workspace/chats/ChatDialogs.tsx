@@ -1,5 +1,5 @@
 import type { Subgroup } from '../../../shared/workspace-records';
-import { createWorkspaceChat, placeWorkspaceChat } from '../../workspace-kit/client';
+import { createWorkspaceChat } from '../../workspace-kit/client';
 import { CreateGroupChatDialog } from '../../workspace-kit/create-chat';
 import { ChatOnboardingWizard } from '../../workspace-kit/onboarding';
 import { useSubgroupPermissions, useWorkspacePermissions } from '../../workspace-kit/permissions';
@@ -31,7 +31,6 @@ export function ChatDialogs({ orgId, subgroup, open, onClose }: ChatDialogsProps
     );
   }
   if (open !== 'create') return null;
-  const destination = { organizationId: orgId, subgroupId: subgroup?.id };
   return (
     <CreateGroupChatDialog
       destination={`${orgId}:${subgroup?.id}`}
@@ -44,8 +43,9 @@ export function ChatDialogs({ orgId, subgroup, open, onClose }: ChatDialogsProps
       }
       memberSelectionSubmitLabel="Create"
       blockedReason={mayAdd || isChecking ? null : 'You no longer have permission to add chats here.'}
-      onCreate={(title, description) => createWorkspaceChat({ ...destination, title, description })}
-      onAdopt={(chatId) => placeWorkspaceChat(destination, chatId)}
+      onCreate={(title, description) =>
+        createWorkspaceChat({ organizationId: orgId, subgroupId: subgroup?.id, title, description })
+      }
       onClose={onClose}
     />
   );

@@ -1,0 +1,93 @@
+import type { AccountStoreGuard } from '../../core/account';
+import { type Db, durably, prepared } from '../../services/sqlite';
+import type { ChatCommand } from '../../shared/workspace-commands';
+import type { SendRequest } from '../../telegram/requests';
+
+type CreateCommand = ChatCommand & { kind: 'create' };
+
+/** Later, the user may have put the group of an abandoned attempt to another use. */
+const ATTEMPT_COUNTS_SECONDS = 86_400;
+const SEARCH_LIMIT = 50;
+
+export interface GroupCreationOptions {
+  getDb: () => Db;
+  account: Pick<AccountStoreGuard, 'commit'>;
+  send: SendRequest;
+}
+
+/**
+ * Creates a workspace's groups in Telegram. Each creation is on record until the group is in its place: whoever
+ * repeats it, even after a restart, goes on with the group that Telegram has made.
+ */
+export class GroupCreation {
+  constructor(private readonly options: GroupCreationOptions) {}
+
+  /** Returns the chat's id. */
+  async create(command: CreateCommand): Promise<number> {
+    const { send } = this.options;
+    const { title, description } = command;
+    const now = await this.telegramTime();
+    const begunAt = this.readBegunAt(command);
+    if (begunAt !== undefined && now - begunAt < ATTEMPT_COUNTS_SECONDS) {
+      const made = await this.findMade(title, begunAt);
+      if (made !== null) return made;
+    } else {
+      const insert =
+        'INSERT OR REPLACE INTO group_creations VALUES (@organizationId, @subgroupId, @title, @now)';
+      this.write(insert, { ...keyOf(command), now });
+    }
+    const { time } = await send('getDefaultMessageAutoDeleteTime');
+    const { id } = await send('createNewSupergroupChat', {
+      title,
+      description,
+      is_forum: false,
+      is_channel: false,
+      location: null,
+      message_auto_delete_time: time,
+      for_import: false,
+    });
+    return id;
+  }
+
+  /** To be called when the group is in its place: another one of that name is a new one. */
+  finish(command: CreateCommand): void {
+    this.write(`DELETE FROM group_creations ${ofCommand}`, keyOf(command));
+  }
+
+  private readBegunAt(command: CreateCommand): number | undefined {
+    const sql = `SELECT begun_at AS begunAt FROM group_creations ${ofCommand}`;
+    return prepared<{ begunAt: number }>(this.options.getDb(), sql).get(keyOf(command))?.begunAt;
+  }
+
+  private write(sql: string, parameters: object): void {
+    const { account, getDb } = this.options;
+    durably(getDb(), () => account.commit(getDb(), (db) => prepared(db, sql).run(parameters)));
+  }
+
+  /** The user's own group of that title that was created since then; null if there is none. */
+  private async findMade(title: string, sinceSeconds: number): Promise<number | null> {
+    const { send } = this.options;
+    const { chat_ids } = await send('searchChats', { query: title, limit: SEARCH_LIMIT });
+    for (const chat_id of chat_ids) {
+      const chat = await send('getChat', { chat_id });
+      if (chat.title !== title || chat.type._ !== 'chatTypeSupergroup' || chat.type.is_channel) continue;
+      const { date, status } = await send('getSupergroup', { supergroup_id: chat.type.supergroup_id });
+      if (status._ === 'chatMemberStatusCreator' && date >= sinceSeconds) return chat_id;
+    }
+    return null;
+  }
+
+  /** In seconds; this computer's clock may be wrong. */
+  private async telegramTime(): Promise<number> {
+    const time = await this.options.send('getOption', { name: 'unix_time' });
+    if (time._ !== 'optionValueInteger') throw new Error("Telegram's time is unknown");
+    return Number(time.value);
+  }
+}
+
+const ofCommand = 'WHERE organization_id = @organizationId AND subgroup_id = @subgroupId AND title = @title';
+const keyOf = ({ organizationId, subgroupId, title }: CreateCommand) => ({
+  organizationId,
+  subgroupId: subgroupId ?? '',
+  title,
+});

@@ -11,6 +11,7 @@ import {
 } from '../../foundation/stores';
 import { currentPath, deferred, renderInPage, scriptBridge } from '../../foundation/testing';
 import { useTelegramReadyStore } from '../../telegram/data';
+import { removeOrgMember } from '../../workspace-kit/client';
 import { NotificationClickRouter } from './NotificationClickRouter';
 import { ServiceNotifications } from './ServiceNotifications';
 import { useRestoreSelectedWorkspace } from './selectedWorkspace';
@@ -158,6 +159,20 @@ describe('the workspace presentation', () => {
       null,
     ]);
     expect(onLost.mock.calls).toEqual([['North'], ['Harbour']]);
+  });
+
+  it('has nothing to say about a workspace that the user has left themselves, unless that was refused', async () => {
+    watchNorth();
+    push(1, 0);
+    bridge.fail('org:removeUserFromOrg', 'Refused');
+    await expect(removeOrgMember('north', '7')).rejects.toThrow('Refused');
+    push(1, 1, { organization: null, organizations: [harbour] });
+    expect(onLost.mock.calls).toEqual([['North']]);
+
+    bridge.answer('org:removeUserFromOrg', {} as never);
+    await removeOrgMember('harbour', '7');
+    push(1, 2, { organizationId: 'harbour', organization: null, organizations: [] });
+    expect(onLost.mock.calls).toEqual([['North']]);
   });
 
   it('lets go while the account is locked', () => {

@@ -8,6 +8,7 @@ import {
   useUserStore,
   useWorkspaceSnapshotStore,
 } from '../../foundation/stores';
+import { settleDeparture } from '../../workspace-kit/client';
 import { storeSelectedWorkspace } from './selectedWorkspace';
 
 interface Subscription {
@@ -19,7 +20,8 @@ interface Subscription {
 
 /**
  * Updates the workspace stores from the main process's snapshots. `onLost` is called with the name of the selected
- * workspace when another one takes its place because the user no longer has it. Returns a function to stop.
+ * workspace when another one takes its place because the user no longer has it, though they have not given it up
+ * themselves. Returns a function to stop.
  */
 export function watchWorkspacePresentation(onLost: (name: string) => void): () => void {
   const { account, workspace } = window.zulvo;
@@ -55,12 +57,13 @@ export function watchWorkspacePresentation(onLost: (name: string) => void): () =
     accountGeneration = snapshot.accountGeneration;
     current.revision = snapshot.revision;
     const { organization } = useSelectedWorkspaceStore.getState();
-    const wasListed = useOrganizationsStore
-      .getState()
-      .organizations.some(({ id }) => id === organization?.id);
+    const { organizations: listed } = useOrganizationsStore.getState();
     publish(snapshot);
-    const isListed = snapshot.organizations.some(({ id }) => id === organization?.id);
-    if (organization && wasListed && !isListed) onLost(organization.name ?? '');
+    for (const { id, name } of listed) {
+      if (snapshot.organizations.some((other) => other.id === id)) continue;
+      const isOwnWish = settleDeparture(id);
+      if (id === organization?.id && !isOwnWish) onLost(name);
+    }
   }
 
   const undo = [

@@ -1,6 +1,8 @@
 import { isSubgroupRole, isWorkspaceRole, type WorkspaceRole } from '../../../shared/roles';
 import type { TelegramId, WorkspaceMemberRequest } from '../../../shared/workspace-commands';
 import { logged } from '../../foundation/observability';
+import { useUserStore } from '../../foundation/stores';
+import { depart } from './departures';
 import { workspaceClient } from './workspaceClient';
 
 interface MemberRoleChange {
@@ -39,7 +41,9 @@ export function ignoreOrgInvitation(organizationId: string) {
 }
 
 export function removeOrgMember(organizationId: string, targetUserTelegramId: TelegramId) {
-  return workspaceClient.removeUserFromOrg({ organizationId, targetUserTelegramId });
+  const send = () => workspaceClient.removeUserFromOrg({ organizationId, targetUserTelegramId });
+  const isSelf = String(targetUserTelegramId) === useUserStore.getState().user_id;
+  return isSelf ? depart(organizationId, send) : send();
 }
 
 /** Removes a member from the subgroup or, without one, from the workspace. */

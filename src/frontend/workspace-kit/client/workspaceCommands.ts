@@ -4,6 +4,7 @@ import type {
   PrivilegedSessionRequest,
 } from '../../../shared/workspace-commands';
 import { logged } from '../../foundation/observability';
+import { depart } from './departures';
 import { workspaceClient } from './workspaceClient';
 
 export type AvatarType = 'initials' | 'icon' | 'image';
@@ -119,7 +120,7 @@ export function beginPrivilegedSession(request: PrivilegedSessionRequest) {
 }
 
 export function deleteOrganizationWithSession(organizationId: string, privSessionId: string) {
-  return workspaceClient.deleteOrganization({ organizationId, privSessionId });
+  return depart(organizationId, () => workspaceClient.deleteOrganization({ organizationId, privSessionId }));
 }
 
 export function deleteSubgroupWithSession(organizationId: string, subgroupId: string, privSessionId: string) {

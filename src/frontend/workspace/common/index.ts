@@ -4,6 +4,7 @@ export { CardGrid } from './CardGrid';
 export type { GridCell, GridMetrics, VisibleRange } from './gridLayout';
 export { HealthFilterPill } from './HealthFilterPill';
 export { TabToolbar } from './TabToolbar';
+export { useCloseWhenGone } from './useCloseWhenGone';
 export { useEndReachedLoader } from './useEndReachedLoader';
 export { useSearchField } from './useSearchField';
 export { UNKNOWN_FIGURE, useWorkspaceLoading } from './useWorkspaceLoading';

@@ -1,4 +1,3 @@
-import { useState } from 'react';
 import type * as Td from 'tdlib-types';
 import type { InvitationStatus } from '../../../shared/roles';
 import { AvatarTelegram } from '../../foundation/avatars';
@@ -9,7 +8,6 @@ import { PremiumBadge } from '../../telegram/preferences';
 import { roleLabel } from '../../workspace-kit/permissions';
 import { Card, CardMenu } from '../common';
 import styles from './members.module.css';
-import { type RoleChoices, RoleDialog } from './RoleDialog';
 import { memberDisplayName, memberHandle, roleIcon, UNDISCOVERED_NAME } from './roles';
 
 interface MemberCardProps {
@@ -17,8 +15,9 @@ interface MemberCardProps {
   user: Td.user | null;
   role: string;
   roleTooltip?: string;
+  isChangingRole: boolean;
   /** Absent when the viewer may not edit this person's role. */
-  roleChoices?: RoleChoices;
+  onManageRoles?(): void;
   menuItems: readonly BasicMenuItem[];
   /** The status of the workspace invitation; undefined counts as accepted. */
   invitationStatus?: InvitationStatus;
@@ -31,13 +30,13 @@ export function MemberCard({
   user,
   role,
   roleTooltip,
-  roleChoices,
+  isChangingRole,
+  onManageRoles,
   menuItems,
   invitationStatus = 'accepted',
   onOpenProfile,
   onMessage,
 }: MemberCardProps) {
-  const [isChoosing, setChoosing] = useState(false);
   const name = memberDisplayName(user);
   const icon = roleIcon(role);
   const mark = {
@@ -45,68 +44,52 @@ export function MemberCard({
     title: roleTooltip ?? roleLabel(role),
     'aria-label': roleLabel(role),
   };
-  const manageRoles = roleChoices
-    ? [{ label: 'Manage roles', icon: <Settings />, onClick: () => setChoosing(true) }]
+  const manageRoles = onManageRoles
+    ? [{ label: 'Manage roles', icon: <Settings />, onClick: onManageRoles }]
     : [];
 
   return (
-    <>
-      <Card
-        label={name}
-        dimmed={invitationStatus !== 'accepted'}
-        onClick={user ? () => onOpenProfile(user) : undefined}
-      >
-        {user ? <AvatarTelegram user={user} size={64} /> : <span className={styles.unknown} />}
-        <div className={styles.person}>
-          <div className={styles.nameRow}>
-            <h3 className={styles.name} dir="auto" title={name}>
-              {name}
-            </h3>
-            <PremiumBadge user={user} size={20} />
-          </div>
-          <div className={styles.nameRow}>
-            <p className={styles.handle}>{memberHandle(user, userId)}</p>
-            {invitationStatus !== 'accepted' && (
-              <Badge variant="warning" size="sm">
-                {invitationStatus === 'pending' ? 'Pending' : 'Declined'}
-              </Badge>
-            )}
-          </div>
+    <Card
+      label={name}
+      dimmed={invitationStatus !== 'accepted'}
+      onClick={user ? () => onOpenProfile(user) : undefined}
+    >
+      {user ? <AvatarTelegram user={user} size={64} /> : <span className={styles.unknown} />}
+      <div className={styles.person}>
+        <div className={styles.nameRow}>
+          <h3 className={styles.name} dir="auto" title={name}>
+            {name}
+          </h3>
+          <PremiumBadge user={user} size={20} />
         </div>
-        <div className={styles.controls}>
-          {icon &&
-            (roleChoices ? (
-              <button
-                type="button"
-                {...mark}
-                disabled={roleChoices.isLoading}
-                onClick={() => setChoosing(true)}
-              >
-                {icon}
-              </button>
-            ) : (
-              <span role="img" {...mark}>
-                {icon}
-              </span>
-            ))}
-          {user?.first_name && (
-            <IconButton size="sm" aria-label={`Message ${name}`} onClick={() => onMessage(user.id)}>
-              <Message />
-            </IconButton>
+        <div className={styles.nameRow}>
+          <p className={styles.handle}>{memberHandle(user, userId)}</p>
+          {invitationStatus !== 'accepted' && (
+            <Badge variant="warning" size="sm">
+              {invitationStatus === 'pending' ? 'Pending' : 'Declined'}
+            </Badge>
           )}
-          <CardMenu menuItems={[...manageRoles, ...menuItems]} />
         </div>
-      </Card>
-      {isChoosing && roleChoices && (
-        <RoleDialog
-          userId={userId}
-          user={user}
-          shownRole={role}
-          choices={roleChoices}
-          onClose={() => setChoosing(false)}
-        />
-      )}
-    </>
+      </div>
+      <div className={styles.controls}>
+        {icon &&
+          (onManageRoles ? (
+            <button type="button" {...mark} disabled={isChangingRole} onClick={onManageRoles}>
+              {icon}
+            </button>
+          ) : (
+            <span role="img" {...mark}>
+              {icon}
+            </span>
+          ))}
+        {user?.first_name && (
+          <IconButton size="sm" aria-label={`Message ${name}`} onClick={() => onMessage(user.id)}>
+            <Message />
+          </IconButton>
+        )}
+        <CardMenu menuItems={[...manageRoles, ...menuItems]} />
+      </div>
+    </Card>
   );
 }
 

@@ -10,7 +10,7 @@ import { HealthFilterPill, TabToolbar, useSearchField, useWorkspaceLoading } fro
 import { MemberGrid } from './MemberGrid';
 import { MemberProfileDialog } from './MemberProfileDialog';
 import { cachedUser, useAttempt, useMarks } from './memberCommands';
-import { OrganizationMemberItem } from './OrganizationMemberItem';
+import { OrganizationMemberItem, WorkspaceRoleDialog } from './OrganizationMemberItem';
 import { TeamLeadDialog } from './TeamLeadDialog';
 import { TransferOwnershipDialog } from './TransferOwnershipDialog';
 import { useTeamLeadBadges } from './teamLeadBadges';
@@ -109,6 +109,14 @@ export const OrganizationMembersTab = memo(function OrganizationMembersTab({ org
           orgId={orgId}
           contextKey={contextKey}
           user={dialog.user}
+          onClose={closeDialog}
+        />
+      )}
+      {dialog?.kind === 'roles' && (
+        <WorkspaceRoleDialog
+          {...{ orgId, hasActiveSubgroups, actions }}
+          userId={dialog.userId}
+          isChangingRole={changing.has(dialog.userId)}
           onClose={closeDialog}
         />
       )}

@@ -14,6 +14,8 @@ import {
   sortRoles,
 } from './roles';
 
+export const CANNOT_MANAGE_ROLES = 'You can no longer change roles here.';
+
 export interface RoleChoices {
   assignable: readonly string[];
   /** Whether Team Lead is always listed, and opens a choice of subgroups. */

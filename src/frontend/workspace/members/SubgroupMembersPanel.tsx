@@ -20,13 +20,17 @@ import {
   removeMemberFromEntity,
 } from '../../workspace-kit/client';
 import { useSubgroupRoleMap } from '../../workspace-kit/permissions';
+import { useCloseWhenGone } from '../common';
 import { MemberCard } from './MemberCard';
 import { MemberGrid } from './MemberGrid';
 import { MemberProfileDialog } from './MemberProfileDialog';
 import { useAttempt, useMarks } from './memberCommands';
+import { CANNOT_MANAGE_ROLES, RoleDialog } from './RoleDialog';
+import { useDialogMember } from './useDialogMember';
 import { useMembershipDirectory } from './useMembershipDirectory';
 
 interface SubgroupMemberActions {
+  manageRoles(userId: string): void;
   changeRole(userId: string, role: string): Promise<void>;
   remove(userId: string): Promise<void>;
   askToRemoveFromAllChats(userId: string): void;
@@ -52,11 +56,11 @@ export function SubgroupMembersPanel({ subgroup, onNavigateToChat }: SubgroupMem
     collapseUndiscovered: false,
   });
   const { contextKey, refreshLoadedWindow } = directory;
-  const actorSubgroupRole = useSubgroupRoleMap(organizationId)[subgroupId];
   const attempt = useAttempt();
   const [changing, markChanging] = useMarks();
   const [profile, setProfile] = useState<Td.user | null>(null);
   const [leaverId, setLeaverId] = useState<string | null>(null);
+  const [roleUserId, setRoleUserId] = useState<string | null>(null);
   const afterNavigation = useLatest(onNavigateToChat);
 
   const hideDuring = useCallback(
@@ -70,6 +74,7 @@ export function SubgroupMembersPanel({ subgroup, onNavigateToChat }: SubgroupMem
 
   const actions = useMemo(
     (): SubgroupMemberActions => ({
+      manageRoles: setRoleUserId,
       async changeRole(userId, role) {
         markChanging(userId, true);
         await attempt('role', () =>
@@ -109,11 +114,19 @@ export function SubgroupMembersPanel({ subgroup, onNavigateToChat }: SubgroupMem
         emptyText="No members found."
         renderMember={(userId) => (
           <SubgroupMemberItem
-            {...{ contextKey, userId, actorSubgroupRole, actions }}
+            {...{ subgroup, contextKey, userId, actions }}
             isChangingRole={changing.has(userId)}
           />
         )}
       />
+      {roleUserId && (
+        <SubgroupRoleDialog
+          {...{ subgroup, actions }}
+          userId={roleUserId}
+          isChangingRole={changing.has(roleUserId)}
+          onClose={() => setRoleUserId(null)}
+        />
+      )}
       {profile && (
         <MemberProfileDialog
           user={profile}
@@ -146,40 +159,42 @@ async function offboardFromSubgroup(
   await changeMemberships({ organizationId, subgroupId, action: 'remove', userIds: [userId], chatIds });
 }
 
-interface SubgroupMemberItemProps {
-  contextKey: string;
+interface MemberProps {
+  subgroup: Subgroup;
   userId: string;
-  actorSubgroupRole: string | undefined;
   isChangingRole: boolean;
   actions: SubgroupMemberActions;
 }
 
-const SubgroupMemberItem = memo(function SubgroupMemberItem({
-  contextKey,
-  userId,
-  actorSubgroupRole,
-  isChangingRole,
-  actions,
-}: SubgroupMemberItemProps) {
-  const row = useGridMembership(contextKey, userId);
-  const user = useGridUser(userId);
+/** What the viewer may do to a member with these roles. */
+function useMemberRules(
+  { subgroup, userId }: MemberProps,
+  targetWorkspaceRole?: string | null,
+  targetSubgroupRole?: string,
+) {
   const actorRole = useSelectedWorkspaceStore((state) => state.myRole);
   const actorUserId = useUserStore((state) => state.user_id);
-  if (!row) return null;
-
-  const { assignableRoles, canRemove } = subgroupMemberActions({
+  const actorSubgroupRole = useSubgroupRoleMap(subgroup.organizationId)[subgroup.id];
+  return subgroupMemberActions({
     actorRole,
     actorSubgroupRole,
     actorUserId,
     targetUserId: userId,
-    targetWorkspaceRole: row.effectiveOrganizationRole,
-    targetSubgroupRole: row.role,
+    targetWorkspaceRole,
+    targetSubgroupRole,
   });
-  const roleChoices = {
-    assignable: assignableRoles,
-    isLoading: isChangingRole,
-    onChoose: (role: string) => void actions.changeRole(userId, role),
-  };
+}
+
+const SubgroupMemberItem = memo(function SubgroupMemberItem({
+  contextKey,
+  ...member
+}: MemberProps & { contextKey: string }) {
+  const { userId, isChangingRole, actions } = member;
+  const row = useGridMembership(contextKey, userId);
+  const user = useGridUser(userId);
+  const { assignableRoles, canRemove } = useMemberRules(member, row?.effectiveOrganizationRole, row?.role);
+  if (!row) return null;
+
   const removals = [
     { label: 'Remove from subgroup', icon: <MinusCircleIcon />, onClick: () => void actions.remove(userId) },
     {
@@ -194,10 +209,30 @@ const SubgroupMemberItem = memo(function SubgroupMemberItem({
       userId={userId}
       user={user}
       role={row.effectiveOrganizationRole ?? row.role}
-      roleChoices={assignableRoles.length > 0 ? roleChoices : undefined}
+      isChangingRole={isChangingRole}
+      onManageRoles={assignableRoles.length > 0 ? () => actions.manageRoles(userId) : undefined}
       menuItems={canRemove ? removals : []}
       onOpenProfile={actions.openProfile}
       onMessage={(id) => void actions.message(id)}
     />
   );
 });
+
+/** The choice of a member's role in the subgroup. */
+function SubgroupRoleDialog({ onClose, ...member }: MemberProps & { onClose(): void }) {
+  const { subgroup, userId, isChangingRole, actions } = member;
+  const user = useGridUser(userId);
+  const orgId = subgroup.organizationId;
+  const { inWorkspace, inSubgroup } = useDialogMember({ orgId, userId, subgroup, onClose });
+  const { assignableRoles } = useMemberRules(member, inWorkspace?.role, inSubgroup?.role);
+  useCloseWhenGone(Boolean(inSubgroup) && assignableRoles.length === 0, CANNOT_MANAGE_ROLES, onClose);
+  if (!inSubgroup) return null;
+  const choices = {
+    assignable: assignableRoles,
+    isLoading: isChangingRole,
+    onChoose: (role: string) => void actions.changeRole(userId, role),
+  };
+  return (
+    <RoleDialog userId={userId} user={user} shownRole={inSubgroup.role} choices={choices} onClose={onClose} />
+  );
+}

@@ -12,7 +12,9 @@ it('ends no administrator’s role that the user has not seen', async () => {
   enterWorkspace();
   bridge.answer('db:org:memberships:subgroupPairsForUsers', []);
   bridge.answer('db:org:memberships:teamLeadForUsers', []);
-  bridge.answer('db:memberships:byUser', [{ entityType: 'organization', role: 'admin' }] as never);
+  bridge.answer('db:memberships:byUser', [
+    { entityType: 'organization', entityId: WORKSPACE_ID, role: 'admin' },
+  ] as never);
   bridge.answer('sync:setActiveOrg', { ok: true });
   bridge.fail('org:assignSubgroupTeamLead', 'The role has changed');
   const onClose = vi.fn();

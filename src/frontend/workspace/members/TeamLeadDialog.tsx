@@ -8,6 +8,7 @@ import { logFailureAs } from '../../foundation/observability';
 import {
   activeSubgroupsOf,
   roleOverlayKey,
+  useGridMembership,
   useGridUser,
   useOrganizationsStore,
   useRoleOverlayStore,
@@ -20,6 +21,7 @@ import styles from './members.module.css';
 import { PersonLine } from './PersonLine';
 import { useShownRole } from './roles';
 import { refreshTeamLeadBadges } from './teamLeadBadges';
+import { useDialogMember } from './useDialogMember';
 
 const REREAD_DELAY_MS = 100;
 
@@ -34,12 +36,13 @@ interface TeamLeadDialogProps {
 /** Makes a person Team Lead of the chosen subgroups. */
 export function TeamLeadDialog({ orgId, contextKey, userId, onClose }: TeamLeadDialogProps) {
   const user = useGridUser(userId);
-  const shownRole = useShownRole(orgId, contextKey, userId);
+  const shownRole = useShownRole(orgId, userId, useGridMembership(contextKey, userId)?.role);
   // The role that the viewer has seen: the backend refuses the request when a colleague has changed it since.
   const [seenRole, setSeenRole] = useState(shownRole);
   const expectedRole = seenRole === 'admin' ? 'admin' : 'member';
   const subgroups = useOrganizationsStore(useShallow((state) => activeSubgroupsOf(state, orgId)));
   const [selected, select] = useMarks();
+  useDialogMember({ orgId, userId, onClose });
   const lastRequest = useRef({ signature: '', requestId: '' });
   const pairs = useWorkspaceRead({
     orgId,

@@ -38,7 +38,7 @@ beforeEach(async () => {
   useSelectedWorkspaceStore.setState({ organization: { id: 'w' } as Organization, myRole: 'admin' });
   renderInPage(
     <SubgroupMembersPanel
-      subgroup={{ id: 's', organizationId: 'w' } as Subgroup}
+      subgroup={{ id: 's', organizationId: 'w', name: 'Rowers' } as Subgroup}
       onNavigateToChat={() => {}}
     />,
   );
@@ -67,6 +67,35 @@ test('a removed card goes at once, and returns with a word when the removal fail
   removal.reject(new Error('Not allowed'));
   await screen.findByText('Could not remove the member. Please try again.');
   await card();
+});
+
+test('the choice of a role outlasts the card, and closes with a word once a colleague has removed the person', async () => {
+  const stored = [
+    { entityId: 'w', role: 'member' },
+    { entityId: 's', role: 'team_lead' },
+  ];
+  bridge.answer('db:memberships:byUser', () => [...stored] as never);
+  const change = () =>
+    bridge.emit('db:changed', { orgId: 'w', tables: ['memberships'], revision: ++revision });
+  fireEvent.keyDown(screen.getByRole('button', { name: 'More options' }), { key: 'Enter' });
+  fireEvent.click(await screen.findByRole('menuitem', { name: 'Manage roles' }));
+  await screen.findByRole('dialog', { name: 'Manage Roles' });
+
+  bridge.answer(LIST, () => ({
+    items: [],
+    nextCursor: null,
+    undiscoveredCount: 0,
+    undiscoveredMembers: [],
+    revision,
+  }));
+  act(change);
+  await waitFor(() => expect(screen.queryByRole('article', { hidden: true })).toBeNull());
+  expect(screen.getByRole('button', { name: /^Team Lead/, pressed: true })).toBeDefined();
+
+  stored.pop();
+  act(change);
+  await screen.findByText('Mina is no longer a member of “Rowers”.');
+  expect(screen.queryByRole('dialog')).toBeNull();
 });
 
 test('members appear as Telegram describes them', async () => {

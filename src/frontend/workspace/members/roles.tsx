@@ -4,12 +4,7 @@ import type { ReactNode } from 'react';
 import type * as Td from 'tdlib-types';
 import { fullName } from '../../foundation/format';
 import { Admin, Owner, TeamLead } from '../../foundation/icons';
-import {
-  overlaidRole,
-  roleOverlayKey,
-  useGridMembership,
-  useRoleOverlayStore,
-} from '../../foundation/stores';
+import { overlaidRole, roleOverlayKey, useRoleOverlayStore } from '../../foundation/stores';
 
 export const DEFAULT_ROLE = 'member';
 export const UNDISCOVERED_NAME = 'Undiscovered User';
@@ -52,10 +47,9 @@ export function memberHandle(user: Td.user | null, telegramUserId: string): stri
   return telegramUserId && `ID: ${telegramUserId.slice(0, SHOWN_ID_DIGITS)}...`;
 }
 
-/** The workspace role shown on a person's card, which may be newer than the stored one. */
-export function useShownRole(orgId: string, contextKey: string, userId: string): string {
-  const row = useGridMembership(contextKey, userId);
+/** The workspace role shown for a person, which may be newer than the stored one. */
+export function useShownRole(orgId: string, userId: string, storedRole: string = DEFAULT_ROLE): string {
   return useRoleOverlayStore(({ overlay }) =>
-    overlaidRole(overlay, roleOverlayKey('organization', orgId, userId), row?.role ?? DEFAULT_ROLE),
+    overlaidRole(overlay, roleOverlayKey('organization', orgId, userId), storedRole),
   );
 }

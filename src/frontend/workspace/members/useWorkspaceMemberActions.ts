@@ -11,7 +11,8 @@ import { readTeamLeadBadge } from './teamLeadBadges';
 const FADE_MS = 550;
 
 type MemberDialog =
-  { kind: 'profile' | 'transfer'; user: Td.user } | { kind: 'team-lead' | 'offboard'; userId: string };
+  | { kind: 'profile' | 'transfer'; user: Td.user }
+  | { kind: 'roles' | 'team-lead' | 'offboard'; userId: string };
 
 /** The commands on a workspace's members, the members with a running command, and the open dialog. */
 export function useWorkspaceMemberActions(orgId: string, attempt: Attempt) {
@@ -51,7 +52,8 @@ export function useWorkspaceMemberActions(orgId: string, attempt: Attempt) {
     }
 
     const cardActions: WorkspaceMemberActions = {
-      changeRole({ telegramUserId: userId }, role, shownRole) {
+      manageRoles: (userId) => setDialog({ kind: 'roles', userId }),
+      changeRole(userId, role, shownRole) {
         if (role === 'owner') {
           const user = cachedUser(userId);
           if (user) setDialog({ kind: 'transfer', user });

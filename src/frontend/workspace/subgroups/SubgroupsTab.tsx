@@ -19,6 +19,7 @@ import {
   type GridMetrics,
   HealthFilterPill,
   TabToolbar,
+  useCloseWhenGone,
   useWorkspaceLoading,
   WorkspaceList,
 } from '../common';
@@ -48,13 +49,20 @@ export const SubgroupsTab = memo(function SubgroupsTab({ orgId }: { orgId: strin
   const figuresOf = useSubgroupFigures(orgId);
 
   const [isCreating, setCreating] = useState(false);
-  const [chosen, setChosen] = useState<{ id: string; flow: SubgroupFlow | 'info' } | null>(null);
+  const [chosen, setChosen] = useState<{ id: string; name: string; flow: SubgroupFlow | 'info' } | null>(
+    null,
+  );
   const [deleted, setDeleted] = useState<Subgroup | null>(null);
-  const deletion = useSubgroupDeletion(orgId, orgId, setDeleted);
-  const chosenSubgroup = subgroups.find(({ id }) => id === chosen?.id);
   const close = () => setChosen(null);
-
+  const deletion = useSubgroupDeletion(orgId, orgId, (subgroup) => {
+    setDeleted(subgroup);
+    close();
+  });
+  const chosenSubgroup = subgroups.find(({ id }) => id === chosen?.id);
   const { isKnown } = useWorkspaceLoading(orgId);
+  const isGone = isKnown && chosen !== null && !chosenSubgroup && deletion.pending?.id !== chosen.id;
+  useCloseWhenGone(isGone, `“${chosen?.name}” is no longer among the subgroups.`, close);
+
   const leaderless = isKnown ? overview.value?.health.subgroupIdsWithoutTeamLead : undefined;
   const cells = useMemo(
     () =>
@@ -65,16 +73,16 @@ export const SubgroupsTab = memo(function SubgroupsTab({ orgId }: { orgId: strin
   );
 
   const renderCard = ({ subgroup }: (typeof cells)[number]) => {
-    const { id } = subgroup;
+    const { id, name } = subgroup;
     const rights = snapshot?.subgroupCapabilities[id];
     const role = snapshot?.subgroupRoles[id];
-    const open = () => setChosen({ id, flow: 'info' });
+    const open = () => setChosen({ id, name, flow: 'info' });
     const menuItems: BasicMenuItem[] = [
       ...FLOW_ITEMS.filter(({ right }) => rights?.[right]).map(({ label, icon, flow }) => ({
         label,
         icon,
         disabled: permissionsOffline,
-        onClick: () => setChosen({ id, flow }),
+        onClick: () => setChosen({ id, name, flow }),
       })),
       { label: 'Info', icon: <Info />, onClick: open },
     ];

@@ -470,6 +470,11 @@ it('comments under a channel post', async () => {
     topic_id: { _: 'messageTopicThread' },
   });
   await expect.poll(() => discussion.getByText('Well said, truly').count()).toBe(1);
+  app.telegram.fail('sendMessage', { code: 400, message: 'TOPIC_CLOSED' });
+  await app.page.keyboard.type('Too late');
+  await app.page.keyboard.press('Enter');
+  await discussion.getByText('This topic is closed.').waitFor();
+  expect(await discussion.getByPlaceholder('Comment...').inputValue()).toBe('Too late');
 
   // After a long sleep, Telegram does not report what came meanwhile.
   const { message_id: replyTo } = app.telegram.requests('sendMessage').at(-1)!.reply_to as {

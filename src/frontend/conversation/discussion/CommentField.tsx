@@ -6,6 +6,7 @@ import { useAsyncAction } from '../../foundation/kit';
 import { logFailure } from '../../foundation/observability';
 import { composerDraftKey, guardSession, useComposerDraftsStore } from '../../foundation/stores';
 import { Alert, FieldInput, IconButton } from '../../foundation/ui';
+import { describeSendError } from '../../telegram/content';
 import { sendThreadReply, useTelegramUpdate } from '../../telegram/data';
 import { useMessageField } from '../composer';
 import { isInThread } from './comments';
@@ -43,7 +44,7 @@ export function CommentField({ post, thread }: CommentFieldProps) {
     {
       describeError(error) {
         logFailure('Failed to send comment:', error);
-        return errorMessageOr(error, SEND_FAILURE);
+        return describeSendError({ message: errorMessageOr(error, SEND_FAILURE) });
       },
     },
   );

@@ -126,6 +126,20 @@ describe('roles', () => {
     await remove(lead);
   });
 
+  it('makes a team lead a plain member, also by way of "admin"', async () => {
+    const { owner, lead, subgroupId } = await cast();
+    const workspace = backend.world.workspace(organizationId)!;
+    const roleInSubgroup = () => workspace.subgroupMemberOf(subgroupId, lead)?.role;
+    const change = (newRole: string) =>
+      backend.act(owner, 'updateOrgMemberRole', {
+        input: { organizationId, targetUserTelegramId: lead, newRole },
+      });
+    await change('admin');
+    expect(roleInSubgroup()).toBe('team_lead');
+    await change('member');
+    expect(roleInSubgroup()).toBe('member');
+  });
+
   it('hands a workspace over only to somebody who has accepted', async () => {
     const { owner, member } = await cast();
     await backend.act(owner, 'addUsersToOrg', { input: { organizationId, targetUserTelegramIds: ['99'] } });

@@ -84,8 +84,8 @@ export function memberOperations({ world, clock }: Services): OperationFamily {
         const events = world.change(seat.workspace, (draft) => {
           draft.patch('membership', target.id, { role: newRole });
           if (newRole === 'owner') draft.patch('membership', seat.membership.id, { role: 'member' });
-          // A team lead is a "member" of the workspace: setting that role again ends the lead.
-          if (newRole === 'member' && target.role === 'member') {
+          // Who is made a "member" leads no subgroup either, whatever they were before.
+          if (newRole === 'member') {
             for (const { id, telegramUserId, role } of seat.workspace.active('membership')) {
               if (telegramUserId === target.telegramUserId && role === 'team_lead')
                 draft.patch('membership', id, { role: 'member' });

@@ -5,7 +5,8 @@ import { setTimeout as delay } from 'node:timers/promises';
 const WATCH_MS = 10_000;
 /** Loading is over, and both halves have collected its garbage. */
 const QUIET_WATCHES = 4;
-const MAX_WATCHES = 20;
+/** A large workspace's members are looked for during the first minutes. */
+const MAX_WATCHES = 60;
 /** Below this share of a core, in percent, loading is over. */
 const QUIET_PERCENT = 5;
 const MS_PER_TICK = 10;

@@ -54,7 +54,7 @@ export function draftOf(chat: Pick<Td.chat, 'id' | 'draft_message'>, topicThread
     draft.dispatch({ type: 'heard', draft: telegramDraft(message) });
   if (chat.draft_message) hear(chat.draft_message);
   const hasText = !isBlank(draft.state.getState().content);
-  if (hasText) dropSentText(chat.id, draft).catch(logFailureAs('Failed to look for a sent draft:'));
+  if (hasText) dropSentText(chat, draft).catch(logFailureAs('Failed to look for a sent draft:'));
   // Followed from Telegram directly for the page's lifetime, since the local mirror may be seconds behind.
   const { dispose } = follow<Td.draftMessage | undefined>(
     {
@@ -85,16 +85,20 @@ export function draftOf(chat: Pick<Td.chat, 'id' | 'draft_message'>, topicThread
 }
 
 /** After a crash, this device or Telegram may still hold a text that was sent just before. */
-async function dropSentText(chatId: number, draft: Draft): Promise<void> {
-  const { changedAt } = draft.state.getState();
+async function dropSentText(
+  { id, draft_message }: Pick<Td.chat, 'id' | 'draft_message'>,
+  draft: Draft,
+): Promise<void> {
+  const { changedAt, isAdopted } = draft.state.getState();
   const page = { from_message_id: 0, offset: 0, limit: LAST_MESSAGES, only_local: false };
   const [{ messages }, ahead] = await Promise.all([
-    invokeOrThrow('getChatHistory', { chat_id: chatId, ...page }),
+    invokeOrThrow('getChatHistory', { chat_id: id, ...page }),
     telegramClockAhead(),
   ]);
-  const isSince = ({ date }: Td.message) => (date + 1 - ahead) * SECOND_MS > changedAt;
+  // By Telegram's clock, in seconds.
+  const writtenAt = isAdopted && draft_message ? draft_message.date : changedAt / SECOND_MS + ahead;
   for (const message of messages)
-    if (message?.is_outgoing && isSince(message))
+    if (message?.is_outgoing && message.date + 1 > writtenAt)
       draft.dispatch({ type: 'sentElsewhere', text: formattedTextOrCaption(message)?.text ?? '' });
 }
 

@@ -54,6 +54,14 @@ export function returnFocus(path: readonly HTMLElement[] = findReturnPath()): vo
   if (isFocusLost()) focusFirst(path);
 }
 
+/** The `onOpenAutoFocus` of dialogs and pop-overs; without `preferred` controls, the first one gets the focus. */
+export function focusOnOpen(event: Event, preferred: readonly HTMLElement[] = []): void {
+  event.preventDefault();
+  const layer = event.currentTarget as HTMLElement;
+  focusFirst([...preferred, ...keyStops(layer).filter((stop) => !stop.matches('a')), layer]);
+  if (document.activeElement instanceof HTMLInputElement) document.activeElement.select();
+}
+
 /** The `onCloseAutoFocus` of menus and pop-overs. */
 export function returnFocusOnClose(event: Event): void {
   event.preventDefault();

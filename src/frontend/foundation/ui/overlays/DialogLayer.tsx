@@ -2,7 +2,7 @@ import { Dialog, VisuallyHidden } from 'radix-ui';
 import { type ReactNode, useEffect, useLayoutEffect, useRef, useState } from 'react';
 import { classNames } from '../classNames';
 import { keyStops, TEXT_FIELD } from '../focus/keyStops';
-import { findReturnPath, focusFirst, returnFocus, setReturnPath } from '../focus/returnPath';
+import { findReturnPath, focusFirst, focusOnOpen, returnFocus, setReturnPath } from '../focus/returnPath';
 import styles from './DialogLayer.module.css';
 
 export interface DialogLayerProps {
@@ -91,12 +91,7 @@ function Frame({
         event.preventDefault();
         onEscape();
       }}
-      onOpenAutoFocus={(event) => {
-        event.preventDefault();
-        const frame = content.current!;
-        focusFirst([...beginningsOf(frame), frame]);
-        if (document.activeElement instanceof HTMLInputElement) document.activeElement.select();
-      }}
+      onOpenAutoFocus={(event) => focusOnOpen(event, beginningsOf(content.current!))}
       onFocus={({ target, currentTarget: frame }) => {
         // The frame has the focus after a click on it, or because the focused control is gone, as with the next
         // step of a dialog. Lists first pass the focus on to a row.
@@ -125,12 +120,10 @@ function Frame({
   );
 }
 
-/** The controls in which a dialog may begin, the best first. */
+/** The controls that a dialog prefers to begin in, the best first. */
 function beginningsOf(frame: Element): HTMLElement[] {
-  const stops = keyStops(frame);
-  const hasTextField = stops.some((stop) => stop.matches(TEXT_FIELD));
-  const marks = hasTextField ? [BEGINNING] : [BEGINNING, HARMLESS];
-  return [...marks, ':not(a)'].flatMap((mark) => stops.filter((stop) => stop.matches(mark)));
+  const marks = frame.querySelector(TEXT_FIELD) ? [BEGINNING] : [BEGINNING, HARMLESS];
+  return marks.flatMap((mark) => [...frame.querySelectorAll<HTMLElement>(mark)]);
 }
 
 /** The controls in which a later step of a dialog may begin, the best first. */

@@ -1,7 +1,7 @@
 import { Popover as Kit } from 'radix-ui';
 import type { ReactElement, ReactNode } from 'react';
 import { classNames } from '../classNames';
-import { returnFocusOnClose } from '../focus/returnPath';
+import { focusOnOpen, returnFocusOnClose } from '../focus/returnPath';
 import floating from './floating.module.css';
 import styles from './Popover.module.css';
 
@@ -40,6 +40,7 @@ export function Popover({
           align={align}
           sideOffset={6}
           collisionPadding={12}
+          onOpenAutoFocus={focusOnOpen}
           onCloseAutoFocus={returnFocusOnClose}
           className={classNames(floating.surface, styles.popover, className)}
         >

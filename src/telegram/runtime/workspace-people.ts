@@ -18,7 +18,7 @@ const MEMBER_PAGE_PAUSE_MS = 1_000;
 /** While the user waits for a name, the first pages come as fast as when one scrolls through a list of members. */
 const QUICK_PAGES = 60;
 const QUICK_PAGE_PAUSE_MS = 250;
-/** After which people whom Telegram has described are in the mirror. */
+/** How long it takes until somebody whom Telegram has described is in the mirror. */
 const MIRROR_DELAY_MS = 200;
 
 export interface WorkspacePeopleInputs {

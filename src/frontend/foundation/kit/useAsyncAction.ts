@@ -9,7 +9,7 @@ export interface AsyncActionOptions<Result> {
   scope?: unknown;
   /** The error message for a failure, or a function that returns it; the error's own message by default. */
   describeError?: string | ((error: unknown) => string | null);
-  /** Announced on success, which those who see notice by themselves. */
+  /** Announced to screen readers on success; others see what has changed. */
   done?: string;
   /** Runs after success, unless the scope was left meanwhile. */
   onSuccess?(result: Result): void;

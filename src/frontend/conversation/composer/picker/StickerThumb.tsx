@@ -18,7 +18,7 @@ interface StickerThumbProps {
   isPressed?: boolean;
 }
 
-/** Belongs into a `ButtonGrid` or a list that is steered from elsewhere. */
+/** To be used in a `ButtonGrid`, or in a list whose keys are handled elsewhere. */
 export const StickerThumb = memo(function StickerThumb(props: StickerThumbProps) {
   const { sticker, onSelect, size = 64, label, fill = false, isPressed } = props;
   const [ref, isVisible] = useLazyVisible<HTMLButtonElement>();

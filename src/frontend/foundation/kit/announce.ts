@@ -11,7 +11,7 @@ const region = document.createElement('div');
 region.setAttribute('aria-live', 'polite');
 region.className = styles.region ?? '';
 document.body.append(region);
-registerReset('account', () => region.replaceChildren());
+registerReset('account', clearAnnouncements);
 
 /** Has a screen reader say what others see at a glance, once it has finished its current sentence. */
 export function announce(text: string): void {
@@ -19,6 +19,11 @@ export function announce(text: string): void {
   line.textContent = text;
   region.append(line);
   if (region.childElementCount > MAX_KEPT) region.firstElementChild?.remove();
+}
+
+/** Removes what a screen reader could still find on the page: messages and names, for example. */
+export function clearAnnouncements(): void {
+  region.replaceChildren();
 }
 
 /** Announces a text when it first appears and whenever it changes. */

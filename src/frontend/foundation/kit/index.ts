@@ -1,5 +1,5 @@
 /** Shared helpers for reading, following, paging and waiting. */
-export { announce, useAnnouncement } from './announce';
+export { announce, clearAnnouncements, useAnnouncement } from './announce';
 export { fetchWithin, NoAnswerError } from './fetchWithin';
 export { type Follower, type FollowHandle, type FollowSource, follow } from './follow';
 export { IMAGE_UPLOAD_HINT } from './imageUpload';

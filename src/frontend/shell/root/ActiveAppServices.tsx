@@ -1,4 +1,5 @@
 import { useContext, useEffect, useLayoutEffect } from 'react';
+import { clearAnnouncements } from '../../foundation/kit';
 import {
   refreshAllMembershipPresence,
   refreshMembershipPresence,
@@ -15,6 +16,7 @@ const OperationReportsHost = lazyScreen(async () => (await import('../reports'))
 /** Background services that run only while the account is active. */
 export function ActiveAppServices() {
   useRestoreSelectedWorkspace();
+  useEffect(() => clearAnnouncements, []);
   return (
     <>
       <GridDbChangeBinding />

@@ -2,6 +2,7 @@ import { act, render, renderHook, screen } from '@testing-library/react';
 import userEvent from '@testing-library/user-event';
 import { StrictMode } from 'react';
 import { beforeEach, describe, expect, it, onTestFinished, vi } from 'vitest';
+import { announce } from '../../foundation/kit';
 import { SignedIn } from '../../foundation/session/testing';
 import {
   useOrganizationsStore,
@@ -12,6 +13,7 @@ import {
 import { currentPath, deferred, renderInPage, scriptBridge } from '../../foundation/testing';
 import { useTelegramReadyStore } from '../../telegram/data';
 import { removeOrgMember } from '../../workspace-kit/client';
+import { ActiveAppServices } from './ActiveAppServices';
 import { NotificationClickRouter } from './NotificationClickRouter';
 import { ServiceNotifications } from './ServiceNotifications';
 import { useRestoreSelectedWorkspace } from './selectedWorkspace';
@@ -97,6 +99,14 @@ it('shows each notice of Telegram until it is closed, and signs out where Telegr
   expect(screen.getByRole('dialog').textContent).toContain('Your key was used elsewhere.');
   await userEvent.click(screen.getByRole('button', { name: 'Log Out' }));
   expect(bridge.calls('account:reset')).toEqual([{ intent: 'confirmed-telegram-reset' }]);
+});
+
+it('leaves nothing that was read out on the page of a locked account', () => {
+  const { unmount } = renderInPage(<ActiveAppServices />);
+  act(() => announce('Noor: The code is 4712'));
+  screen.getByText(/4712/);
+  unmount();
+  expect(screen.queryByText(/4712/)).toBeNull();
 });
 
 describe('the workspace presentation', () => {

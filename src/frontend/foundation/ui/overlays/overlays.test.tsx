@@ -129,6 +129,21 @@ it.each<[string, string[], (open: () => void) => ReactNode]>([
   expect(document.activeElement).toBe(button('Opener'));
 });
 
+it('leaves the focus where the user writes by the time a pop-over is gone', async () => {
+  render(
+    <>
+      <Popover label="Labels" trigger={<button type="button">Opener</button>} />
+      <textarea />
+    </>,
+  );
+  await userEvent.click(button('Opener'));
+  fireEvent.keyDown(document.activeElement!, { key: 'Escape' });
+  const field = screen.getByRole('textbox');
+  field.focus();
+  await afterClosing();
+  expect(document.activeElement).toBe(field);
+});
+
 it('gives the focus to the neighbour of what it removed', async () => {
   render(<Removing />);
   button('Second').focus();

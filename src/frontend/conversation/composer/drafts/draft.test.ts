@@ -91,6 +91,18 @@ it('takes the newer of a text here and a text from another device', async () => 
   expect(shown()).toBe('');
 });
 
+it('repeats a save that has failed, ever more rarely', async () => {
+  const { clock, type, saved, saveRemote } = openDraft();
+  saveRemote.mockResolvedValueOnce(false).mockResolvedValueOnce(false);
+  type('a');
+  const counts = [];
+  for (const seconds of [1, 1, 1, 3, 1, 60]) {
+    await clock.advance(seconds * 1000);
+    counts.push(saved().length);
+  }
+  expect(counts).toEqual([1, 1, 2, 2, 3, 3]);
+});
+
 it('keeps what was written here when Telegram drops its draft, until those words are sent elsewhere', async () => {
   const { clock, draft, type, hear, shown, device, saveRemote } = openDraft();
   type('half a page');

@@ -36,6 +36,8 @@ export class Draft {
   private interrupted: readonly OutgoingMessage[];
   private holds = 0;
   private cancelSave: (() => void) | null = null;
+  /** How many saves have failed since the last change. */
+  private failures = 0;
   private isDisposed = false;
 
   constructor(
@@ -71,7 +73,9 @@ export class Draft {
     this.state.setState(after, true);
     const { runId, saveRemote } = this.storage;
     this.storage.writeLocal(recordOfDraft(after, saveRemote !== undefined, runId));
-    if (after.changedAt !== before.changedAt) this.scheduleSave();
+    if (after.changedAt === before.changedAt) return;
+    this.failures = 0;
+    this.scheduleSave();
   }
 
   /** Returns, only once, the sends whose responses were lost in a page reload. */
@@ -107,7 +111,7 @@ export class Draft {
   private scheduleSave(): void {
     this.unschedule();
     if (!this.storage.saveRemote || !needsSaving(this.state.getState())) return;
-    this.cancelSave = this.clock.after(SAVE_DELAY_MS, () => this.flush());
+    this.cancelSave = this.clock.after(SAVE_DELAY_MS * 2 ** this.failures, () => this.flush());
   }
 
   private unschedule(): void {
@@ -126,6 +130,10 @@ export class Draft {
     const isNews = !isBlank(state.content) || !isBlank(state.telegram.content);
     const isSaved = !isNews || (await saveRemote(state));
     this.dispatch({ type: isSaved ? 'saved' : 'notSaved' });
-    if (isSaved && !this.cancelSave) this.flush();
+    if (this.cancelSave) return;
+    if (isSaved) return this.flush();
+    // Until then, Telegram and the user's other devices have an older text, which may have been sent since.
+    this.failures += 1;
+    this.scheduleSave();
   }
 }

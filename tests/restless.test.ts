@@ -56,6 +56,6 @@ it('bears a restless user among others while Telegram and the backend misbehave'
   });
   expect(faults, lastSteps.join('\n')).toEqual([]);
   expect(pressed.length).toBeGreaterThan(5);
-  expect(written.message).toBeGreaterThan(0);
+  expect((written.chat ?? 0) + (written.topic ?? 0)).toBeGreaterThan(0);
   expect(troubles.telegram.asked).toBeGreaterThan(0);
 });

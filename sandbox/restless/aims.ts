@@ -8,6 +8,8 @@ export interface Aim {
   row: string;
   /** The message on whose row the control is. */
   messageId: number | null;
+  /** The chat whose row it is in the list of chats. */
+  rowChatId: string | null;
   /** The open chat. */
   chatId: string | null;
 }
@@ -27,7 +29,10 @@ const DELIBERATE: Record<string, RegExp> = {
   getCallbackQueryAnswer: /./,
   leaveChat: /leave/i,
   deleteChat: /delete/i,
-  deleteChatHistory: /delete|clear/i,
+  deleteChatHistory: /delete|clear|leave/i,
+  addChatToList: /archive/i,
+  toggleChatIsPinned: /pin/i,
+  setChatNotificationSettings: /mute|notif/i,
   createPrivateChat: /./,
   setMessageSenderBlockList: /block/i,
   setChatMemberStatus: /./,
@@ -49,13 +54,20 @@ interface Fields {
 
 export class Aims {
   private readonly aims: Aim[] = [];
+  private readonly misled: string[] = [];
   private seen = { telegram: 0, backend: 0 };
 
   add(aim: Aim): void {
     this.aims.push(aim);
   }
 
-  /** Describes the requests since the last call for which nobody has pressed, or which name something else. */
+  /** To be called after the press, with the chat that is open then. */
+  pressed({ name, rowChatId, chatId }: Aim, openId: string | null): void {
+    const expected = [null, chatId, rowChatId];
+    if (rowChatId && !expected.includes(openId)) this.misled.push(`“${name}” has opened the chat ${openId}`);
+  }
+
+  /** Describes the wrong chats that have opened, and the requests since the last call that nobody has meant so. */
   missed({ telegram, backend, world: { world } }: SandboxApp): string[] {
     const [asked, ordered] = [telegram.requests(), backend.requests()];
     const recent: [name: string, fields: Fields][] = [
@@ -82,11 +94,12 @@ export class Aims {
         (aim) => aim.chatId === id || names.some((name) => `${aim.name} ${aim.row}`.includes(name!)),
       );
     };
-    return recent
+    const unmeant = recent
       .filter(([name]) => name in DELIBERATE)
       .filter(
         ([name, fields]) => !isNamed(fields) || !this.aims.some((aim) => DELIBERATE[name]!.test(aim.name)),
       )
       .map(([name, fields]) => `Nobody aimed at ${name} ${JSON.stringify(fields)}`);
+    return [...this.misled, ...unmeant];
   }
 }

@@ -1,11 +1,17 @@
 import { expect, it } from 'vitest';
 import { type Entry, findFault, type Standing } from './book';
 
-const place = { field: 'Write a message...', kind: 'message', ownerId: '7', topic: null } as const;
-const written: Entry = { word: 'vu0001', place, mayBeGone: false };
-const draft: Standing = { id: 'draft', kind: 'message', ownerId: '7', topic: null, text: 'vu0001' };
-const message: Standing = { ...draft, id: 'message 1', topic: 'General' };
-const edited: Standing = { ...message, kind: 'edit' };
+const written: Entry = {
+  word: 'vu0001',
+  field: 'Write a message...',
+  place: 'chat 7',
+  owner: '7',
+  mayBeGone: false,
+  fault: null,
+};
+const draft: Standing = { id: 'draft in chat 7', places: ['chat 7'], text: 'vu0001' };
+const message: Standing = { ...draft, id: 'message 1 in 7', places: ['chat 7', 'topic 2 in 7'] };
+const edited: Standing = { ...message, places: ['edit 1 in 7'] };
 
 it.each<[string, Partial<Entry>, Standing[], RegExp | null]>([
   ['a draft', {}, [draft], null],
@@ -13,17 +19,17 @@ it.each<[string, Partial<Entry>, Standing[], RegExp | null]>([
   ['a word that nobody finds', {}, [], /lost/],
   ['a word that the user has deleted', { mayBeGone: true }, [], null],
   ['a sent message that is still a draft', {}, [message, draft], /twice/],
-  ['another chat', {}, [{ ...message, ownerId: '8' }], /stands in/],
-  ['another topic', { place: { ...place, topic: 'Tools' } }, [message], /stands in/],
+  ['a word in another chat', { place: 'chat 8' }, [message], /stands in/],
+  ['a word in another topic', { place: 'topic 3 in 7' }, [message], /stands in/],
   ['a new message written into an edited one', {}, [edited], /stands in/],
-  ['an edit sent as a new message', { place: { ...place, kind: 'edit' } }, [message], /stands in/],
-  ['a search', { place: { ...place, kind: 'other' } }, [], null],
-  [
-    'a search posted in a chat',
-    { place: { ...place, kind: 'other', ownerId: null } },
-    [message],
-    /stands in/,
-  ],
+  ['an edit', { place: 'edit 1 in 7' }, [edited], null],
+  ['an edit of another message', { place: 'edit 2 in 7' }, [edited], /stands in/],
+  ['an edit sent as a new message', { place: 'edit 1 in 7' }, [message], /stands in/],
+  ['a comment under another post', { place: 'post 4 in 6' }, [message], /stands in/],
+  ['a search', { place: null }, [], null],
+  ['a search posted in a chat', { place: null }, [message], /stands in/],
+  ['a caption', { place: undefined }, [message], null],
+  ['a word of which a part went elsewhere', { place: null, fault: 'was torn' }, [], /torn/],
 ])('judges %s', (_, change, found, fault) => {
   const judgement = findFault({ ...written, ...change }, found);
   if (fault) expect(judgement).toMatch(fault);

@@ -1,67 +1,84 @@
 /**
- * The book of everything that the restless user writes. Each word is new. At every rest it must stand exactly once, in the
- * chat, topic, edited message or note where its first letter was typed, and what was typed anywhere else must not have got into
- * one of those.
+ * The book of everything that the restless user writes. Each word is new. At every rest it must stand exactly once, where its
+ * first letter was typed: in that chat, topic or edited message, under that post, in the notes about that contact. A search must
+ * not have got into any of them.
  */
 import type { Page } from 'playwright-core';
 import type { SandboxApp } from '../launch';
 import { openWorkspace } from './company';
 
-/** Where a word was meant to go. */
-export interface Place {
-  /** The accessible name of the field. */
-  field: string;
-  kind: 'message' | 'edit' | 'comment' | 'note' | 'other';
-  /** The open chat, or the contact with the note; null if there is neither. */
-  ownerId: string | null;
+/** A field for text, as the user sees it. */
+export interface Field {
+  /** Its accessible name. */
+  name: string;
+  /** What is written there: "message 3", "edit 7340032" or "post 9" for a comment; null if it is none of these. */
+  textId: string | null;
+  /** The chat in view. */
+  chatId: string | null;
   /** The name of the open topic; null for all of them. */
   topic: string | null;
+  /** The name of the contact that a note is about. */
+  contact: string | null;
+  /** What is entered in a dialog may be sent to any chat, as with a forwarded message. */
+  isFree: boolean;
 }
 
 export interface Entry {
   word: string;
-  place: Place;
+  field: string;
+  /** Where the word must stand; null for nowhere, undefined for anywhere. */
+  place: string | null | undefined;
+  /** The chat of the place, or the place itself. */
+  owner: string | null;
   /** The user has deleted it, or something that may contain it. */
   mayBeGone: boolean;
+  /** What was wrong as soon as it was typed. */
+  fault: string | null;
 }
 
 /** A text that holds words of the book. */
-export interface Standing extends Omit<Place, 'field'> {
+export interface Standing {
   /** Equal for two copies of one text. */
   id: string;
+  /** All that the text belongs to. */
+  places: string[];
   text: string;
 }
 
+type Kind = 'chat' | 'topic' | 'edit' | 'post' | 'notes' | 'other';
+
+const placesIn = (chatId: number | string, topicId: number | string | null) =>
+  topicId ? [`chat ${chatId}`, `topic ${topicId} in ${chatId}`] : [`chat ${chatId}`];
+
+const onTelegram = ({ telegram }: SandboxApp): Standing[] =>
+  telegram
+    .written()
+    .filter(({ message }) => !message?.forward_info)
+    .map(({ chatId, topicId, post, message, text }) => {
+      const places = placesIn(chatId, topicId);
+      if (!message) return { id: `draft in ${places.at(-1)}`, places, text };
+      const id = `message ${message.id} in ${chatId}`;
+      if (message.edit_date) return { id, places: [`edit ${message.id} in ${chatId}`], text };
+      if (post) places.push(`post ${post.message_id} in ${post.chat_id}`);
+      return { id, places, text };
+    });
+
 /** Everywhere that words may stand. */
 const shelves: Record<string, (app: SandboxApp) => Standing[] | Promise<Standing[]>> = {
-  telegram: ({ telegram }) =>
-    telegram
-      .written()
-      .filter(({ message }) => !message?.forward_info)
-      .map(({ chatId, topic, isComment, message, text }) => ({
-        id: message ? `message ${message.id} in ${chatId}` : `draft in ${chatId} ${topic ?? ''}`,
-        kind: isComment ? 'comment' : message?.edit_date ? 'edit' : 'message',
-        ownerId: String(chatId),
-        topic,
-        text,
-      })),
-  'drafts on this device': async ({ page, telegram }) =>
+  telegram: onTelegram,
+  'drafts on this device': async ({ page }) =>
     Object.entries(await readStored<StoredDraft>(page, 'zulvo.composer.drafts')).flatMap(
       ([key, { text = '', details }]) => {
         const [chatId = '', thread = ''] = key.split(':');
-        const topic = telegram.topicName(Number(chatId), Number(thread));
-        const place = {
-          ownerId: chatId,
-          topic,
-          kind: thread.startsWith('post') ? 'comment' : 'message',
-        } as const;
+        const places = thread.startsWith('post-')
+          ? [`post ${thread.slice('post-'.length)} in ${chatId}`]
+          : placesIn(chatId, thread);
         const unsent = [text, ...(details?.outgoing ?? []).map(({ content }) => content.text)].join('\n');
         return [
-          { ...place, id: `draft in ${chatId} ${topic ?? ''}`, text: unsent },
+          { id: `draft in ${places.at(-1)}`, places, text: unsent },
           ...(details?.edits ?? []).map(({ messageId, content }) => ({
-            ...place,
             id: `message ${messageId} in ${chatId}`,
-            kind: 'edit' as const,
+            places: [`edit ${messageId} in ${chatId}`],
             text: content.text,
           })),
         ];
@@ -71,21 +88,15 @@ const shelves: Record<string, (app: SandboxApp) => Standing[] | Promise<Standing
     directoryOf(app).log.flatMap(({ after }) =>
       after.notes
         .filter(({ authorTelegramUserId }) => authorTelegramUserId === app.world.world.userId)
-        .map(({ id, body }) => ({
-          id,
-          kind: 'note',
-          ownerId: noteOwner(app, after.id),
-          topic: null,
-          text: body,
-        })),
+        .map(({ id, body }) => ({ id, places: [notesAbout(app, after.id)], text: body })),
     ),
   'notes on this device': async (app) =>
     Object.entries(await readStored<StoredNotes>(app.page, 'zulvo.contact.notes')).flatMap(
       ([contactId, { composed, edited }]) => {
-        const place = { kind: 'note', ownerId: noteOwner(app, contactId), topic: null } as const;
+        const places = [notesAbout(app, contactId)];
         return [
-          { ...place, id: `new note about ${contactId}`, text: composed.body },
-          ...(edited ? [{ ...place, id: edited.noteId, text: edited.body }] : []),
+          { id: `new note about ${contactId}`, places, text: composed.body },
+          ...(edited ? [{ id: edited.noteId, places, text: edited.body }] : []),
         ];
       },
     ),
@@ -93,7 +104,18 @@ const shelves: Record<string, (app: SandboxApp) => Standing[] | Promise<Standing
 
 const directoryOf = (app: SandboxApp) => app.backend.contacts.of(openWorkspace(app));
 /** Each workspace numbers its contacts by itself. */
-const noteOwner = (app: SandboxApp, contactId: string) => `${openWorkspace(app)} ${contactId}`;
+const notesAbout = (app: SandboxApp, contactId: string) => `notes ${contactId} in ${openWorkspace(app)}`;
+
+function placeOf(app: SandboxApp, { textId, chatId, topic, contact, isFree }: Field): Entry['place'] {
+  if (textId?.startsWith('message')) {
+    const topicId = topic && app.telegram.findTopic(Number(chatId), topic);
+    return placesIn(chatId!, topicId || null).at(-1)!;
+  }
+  if (textId) return `${textId} in ${chatId}`;
+  const known = contact && [...directoryOf(app).contacts.values()].find(({ name }) => name === contact);
+  if (known) return notesAbout(app, known.id);
+  return isFree ? undefined : null;
+}
 
 interface StoredNotes {
   composed: { body: string };
@@ -128,7 +150,7 @@ const WRITING = new Set(['sendMessage', 'sendMessageAlbum', 'editMessageText', '
 
 export class Book {
   /** How many words were written in each kind of place. */
-  readonly counts: Partial<Record<Place['kind'], number>> = {};
+  readonly counts: Partial<Record<Kind, number>> = {};
   private entries: Entry[] = [];
   private lastNumber = 0;
   /** The owners of what was written since the last rest. */
@@ -138,15 +160,8 @@ export class Book {
   private requestsSeen = 0;
 
   constructor(app: SandboxApp) {
-    const { telegram } = app;
-    telegram.onSent(({ id, chat_id }) => {
-      const written = telegram
-        .written()
-        .find(({ message }) => message?.id === id && message.chat_id === chat_id);
-      if (!written || written.message?.forward_info) return;
-      const { topic, isComment, text } = written;
-      const kind = isComment ? 'comment' : 'message';
-      this.sent.push({ id: `message ${id} in ${chat_id}`, kind, ownerId: String(chat_id), topic, text });
+    app.telegram.onSent(({ id, chat_id }) => {
+      this.sent.push(...onTelegram(app).filter((it) => it.id === `message ${id} in ${chat_id}`));
     });
   }
 
@@ -156,24 +171,21 @@ export class Book {
     return `vu${String(this.lastNumber).padStart(4, '0')}`;
   }
 
-  /** The page shows only the name of a contact. */
-  add(
-    app: SandboxApp,
-    word: string,
-    { contactName, ...place }: Place & { contactName: string | null },
-  ): void {
-    const contacts = [...directoryOf(app).contacts.values()];
-    const contact = contactName !== null && contacts.find(({ name }) => name === contactName);
-    if (contact) place.ownerId = noteOwner(app, contact.id);
-    this.entries.push({ word, place, mayBeGone: false });
-    this.busyOwners.add(place.ownerId);
-    this.counts[place.kind] = (this.counts[place.kind] ?? 0) + 1;
+  add(app: SandboxApp, word: string, field: Field): Entry {
+    const place = placeOf(app, field);
+    const owner = field.textId ? field.chatId : (place ?? null);
+    const entry = { word, field: field.name, place, owner, mayBeGone: false, fault: null };
+    this.entries.push(entry);
+    this.busyOwners.add(owner);
+    const kind = (place?.split(' ')[0] ?? 'other') as Kind;
+    this.counts[kind] = (this.counts[kind] ?? 0) + 1;
+    return entry;
   }
 
   /** The user deletes or replaces words in that chat, or some note. */
-  allowLoss(ownerId: string | null): void {
+  allowLoss(chatId: string | null): void {
     for (const entry of this.entries) {
-      if (entry.place.ownerId === ownerId || entry.place.kind === 'note') entry.mayBeGone = true;
+      if (entry.owner === chatId || entry.place?.startsWith('notes')) entry.mayBeGone = true;
     }
   }
 
@@ -182,10 +194,10 @@ export class Book {
     for (const { _, chat_id } of telegram.requests().slice(this.requestsSeen)) {
       if (WRITING.has(_)) this.busyOwners.add(String(chat_id));
     }
-    this.entries = this.entries.filter(({ place }) => !this.busyOwners.has(place.ownerId));
+    this.entries = this.entries.filter(({ owner }) => !this.busyOwners.has(owner));
   }
 
-  /** Describes every word that is lost, doubled or somewhere else. */
+  /** Describes every word that is lost, torn, doubled or somewhere else. */
   async misplaced(app: SandboxApp): Promise<string[]> {
     const requests = app.telegram.requests();
     for (const { _, chat_id } of requests.slice(this.requestsSeen)) {
@@ -194,9 +206,9 @@ export class Book {
     this.requestsSeen = requests.length;
     this.busyOwners.clear();
     const visible = directoryOf(app).visibleTo(app.world.world.userId);
-    const noteOwners = new Set(visible.map(({ id }) => noteOwner(app, id)));
+    const readable = new Set(visible.map(({ id }) => notesAbout(app, id)));
     for (const entry of this.entries) {
-      if (entry.place.kind === 'note' && !noteOwners.has(entry.place.ownerId!)) entry.mayBeGone = true;
+      if (entry.place?.startsWith('notes') && !readable.has(entry.place)) entry.mayBeGone = true;
     }
     const texts = [...this.sent];
     for (const read of Object.values(shelves)) texts.push(...(await read(app)));
@@ -205,24 +217,18 @@ export class Book {
         entry,
         texts.filter(({ text }) => text.includes(entry.word)),
       );
-      return fault ? `“${entry.word}”, written in ${JSON.stringify(entry.place)}, ${fault}` : [];
+      return fault ? `“${entry.word}”, written in “${entry.field}” (${entry.place}), ${fault}` : [];
     });
   }
 }
 
-export function findFault({ place, mayBeGone }: Entry, found: Standing[]): string | null {
-  const stray = found.find(
-    ({ kind, ownerId, topic }) =>
-      place.kind !== 'comment' &&
-      kind !== 'comment' &&
-      (ownerId !== place.ownerId || (place.topic && topic !== place.topic)),
-  );
-  if (stray) return `stands in ${JSON.stringify(stray)}`;
-  if (place.kind === 'other') return null;
-  const copies = new Set(found.map(({ id }) => id));
-  if (copies.size > 1) return `stands twice: ${[...copies].join(' and ')}`;
-  if (copies.size === 0) return mayBeGone ? null : 'is lost';
-  // An edited message also holds the words with which it was sent.
-  const isEdit = found.every(({ kind }) => kind === 'edit');
-  return isEdit === (place.kind === 'edit') ? null : `stands in ${JSON.stringify(found[0])}`;
+/** Of two versions of one text, the older comes first in `found`. */
+export function findFault({ place, mayBeGone, fault }: Entry, found: Standing[]): string | null {
+  if (fault && !mayBeGone) return fault;
+  if (place === undefined) return null;
+  const copies = found.filter(({ id }, index) => found.findIndex((it) => it.id === id) === index);
+  const stray = copies.find(({ places }) => place === null || !places.includes(place));
+  if (stray) return `stands in ${stray.id} (${stray.places.join(', ')})`;
+  if (copies.length > 1) return `stands twice: ${copies.map(({ id }) => id).join(' and ')}`;
+  return copies.length === 0 && place !== null && !mayBeGone ? 'is lost' : null;
 }

@@ -24,10 +24,14 @@ const keys = ['Escape', 'Escape', 'Tab', 'Shift+Tab', 'ArrowDown', 'ArrowUp', 'P
 const texts = ['a', 'an', 'Hello', '@', '/', ':)', '42', 'مرحبا 👋', 'https://example.org', '%_\\', ' '];
 /** Controls that take away what was written; other people's rows are judged by what was requested. */
 const TAKING_AWAY = /discard|delete|clear|remove|cancel/i;
+/** Controls that open a chat or profile. */
+const LEADING_AWAY = /^(Message|Open|View|@)/;
 /** Between aiming and pressing. */
 const SLOWEST_PRESS_MS = 300;
-/** How often a press is followed by writing at once. */
-const WRITES_ON_CHANCE = 0.5;
+const NOTICING_MS = 400;
+const OPENING_MS = 3_000;
+/** For a menu entry that depends on Telegram's answer. */
+const LONGEST_WAIT_MS = 1_000;
 const sizes = [
   { width: 640, height: 600 },
   { width: 800, height: 600 },
@@ -59,9 +63,14 @@ type Deed = (scene: Scene) => Promise<string>;
 export type Tried = Map<string, number>;
 
 const deeds: ReadonlyArray<[weight: number, deed: Deed]> = [
-  [44, (scene) => press(scene, 'left')],
+  [20, (scene) => press(scene, 'left')],
+  [20, async (scene) => `${await press(scene, 'left')}, ${await writeWord(scene)}`],
+  [6, changeMind],
+  [6, openAmongNews],
   [8, (scene) => press(scene, 'right')],
   [16, writeWord],
+  [6, editMessage],
+  [6, writeComment],
   [
     14,
     async ({ app: { page }, random, book }) => {
@@ -103,10 +112,59 @@ const weightedDeeds = deeds.flatMap(([weight, deed]) => Array<Deed>(weight).fill
 
 export const doSomething: Deed = (scene) => scene.random.pick(weightedDeeds)(scene);
 
-async function press(scene: Scene, button: 'left' | 'right'): Promise<string> {
+/** Opens a chat while a message moves another one to the top of the list. */
+function openAmongNews(scene: Scene): Promise<string> {
+  const { telegram, world } = scene.app;
+  const friendId = scene.random.pick(world.world.telegram.privateChatIds);
+  const meanwhile = async () => void telegram.as(friendId).send(friendId, 'Have you heard?');
+  return press({ ...scene, meanwhile }, 'left', '[data-chat-id]');
+}
+
+/** Asks for something, but is writing in another chat by the time that Telegram answers. */
+async function changeMind(scene: Scene): Promise<string> {
+  const { page, telegram, world } = scene.app;
+  const answer = telegram.hold('*');
+  const names = scene.random.pick([/^/, LEADING_AWAY]);
+  const pressed = await press({ ...scene, meanwhile: async () => {} }, 'left', CONTROLS, names);
+  const chatId = scene.random.pick(world.world.telegram.privateChatIds);
+  await openChat(page, chatId).catch(() => {}); // a dialog may keep the user where they are
+  const written = await writeWord({ ...scene, meanwhile: async () => answer() });
+  answer();
+  return `${pressed}, go to chat ${chatId}, ${written}`;
+}
+
+/** Edits one of the user's own messages in view, and goes on writing. */
+async function editMessage(scene: Scene): Promise<string> {
+  const { page, telegram } = scene.app;
+  const chatId = Number(await openChatId(page));
+  const own = telegram.written().flatMap(({ message }) => (message?.chat_id === chatId ? message.id : []));
+  if (own.length === 0) return writeWord(scene);
+  const opened = await press(scene, 'right', own.map((id) => `#chat-area [data-message-id="${id}"]`).join());
+  const entry = page.getByRole('menuitem', { name: 'Edit', exact: true });
+  await entry.waitFor({ timeout: LONGEST_WAIT_MS }).catch(() => {}); // not every message can be edited
+  const chosen = await press(scene, 'left', '[role=menuitem]', /^Edit$/);
+  return [opened, chosen, await writeWord(scene), await writeWord(scene)].join(', ');
+}
+
+/** Comments on a post in view, and goes on writing. */
+async function writeComment(scene: Scene): Promise<string> {
+  const opened = await press(scene, 'left', '#chat-area button', /comment/i);
+  return [opened, await writeWord(scene), await writeWord(scene)].join(', ');
+}
+
+/** Presses one of the controls with such a name. */
+async function press(
+  scene: Scene,
+  button: 'left' | 'right',
+  controls = CONTROLS,
+  names = /^/,
+): Promise<string> {
   const { random, tried, book, aims } = scene;
   const { page } = scene.app;
-  const groups = await page.evaluate(findTargets, [CONTROLS, SPARED_NAMES, LIST_ITEMS] as const);
+  const inView = await page.evaluate(findTargets, [controls, SPARED_NAMES, LIST_ITEMS] as const);
+  const groups = inView
+    .map((group) => group.filter(({ name }) => names.test(name)))
+    .filter(({ length }) => length > 0);
   if (groups.length === 0) {
     await page.keyboard.press('Escape');
     return 'nothing to press';
@@ -117,17 +175,30 @@ async function press(scene: Scene, button: 'left' | 'right'): Promise<string> {
   );
   const { name, kind, x, y } = target;
   tried.set(`${button} ${kind}`, timesTried(target) + 1);
-  await page.mouse.move(x, y);
-  const aim = await page.evaluate(readAim, [target, CONTROLS, ROWS] as const);
+  const others = scene.meanwhile();
+  let aim: Aim;
+  let aimedAt: number;
+  do {
+    aimedAt = performance.now();
+    await page.mouse.move(x, y);
+    aim = await page.evaluate(readAim, [target, CONTROLS, ROWS] as const);
+    await delay(random.between(0, SLOWEST_PRESS_MS));
+    // On a slow machine, the user sees what has changed since, and aims anew.
+  } while (performance.now() - aimedAt > NOTICING_MS);
   aims.add(aim);
   if (TAKING_AWAY.test(aim.name)) book.allowLoss(aim.chatId);
-  await scene.meanwhile();
-  await delay(random.between(0, SLOWEST_PRESS_MS));
   // Unlike `click`, these don't move the pointer, which would be aiming anew.
   await page.mouse.down({ button });
   await page.mouse.up({ button });
-  const writesOn = button === 'left' && random.chance(WRITES_ON_CHANCE);
-  return `${button} click on ${name}${writesOn ? `, ${await writeWord(scene)}` : ''}`;
+  aims.pressed(aim, await openChatId(page));
+  await others;
+  return `${button} click on ${name}`;
+}
+
+/** Opens a chat like a click on a notification, and waits until it is there. */
+export async function openChat(page: Page, chatId: string): Promise<void> {
+  await page.evaluate((id) => location.assign(`#/?chatId=${id}`), chatId);
+  await page.locator(`#chat-area[data-open-chat-id="${chatId}"]`).waitFor({ timeout: OPENING_MS });
 }
 
 /** Null if none is open. */
@@ -139,7 +210,9 @@ function findTargets([selector, spared, listItems]: readonly [string, string, st
   const groups = new Map<string, Target[]>();
   for (const control of document.querySelectorAll(selector)) {
     const { left, top, width, height } = control.getBoundingClientRect();
-    const [x, y] = [left + width / 2, top + height / 2];
+    // A click into the middle of a text would split a word.
+    const x = control.matches(':read-write') ? left + width - 3 : left + width / 2;
+    const y = top + height / 2;
     if (width === 0 || control.matches(':disabled')) continue;
     const hit = document.elementFromPoint(x, y);
     if (!hit || !control.contains(hit)) continue;
@@ -162,6 +235,7 @@ function readAim([{ x, y }, selector, rows]: readonly [Target, string, string]):
     name: control?.getAttribute('aria-label') ?? control?.textContent ?? '',
     row: (hit?.closest(rows) ?? control)?.textContent ?? '',
     messageId: messageId ? Number(messageId) : null,
+    rowChatId: hit?.closest('[data-chat-id]')?.getAttribute('data-chat-id') ?? null,
     chatId: document.querySelector('#chat-area')?.getAttribute('data-open-chat-id') ?? null,
   };
 }

@@ -10,7 +10,7 @@ export interface Phone {
 
 export async function turnOnPhone(telegram: SandboxTelegram): Promise<Phone> {
   const { folder, remove } = deviceFolder();
-  const client = connect(telegram.port, folder);
+  const client = connect(telegram.otherDevices, folder);
   const isSignedIn = reached(client, 'authorizationStateReady');
   await telegram.signIn();
   await isSignedIn;

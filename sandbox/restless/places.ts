@@ -3,7 +3,7 @@ import type { Locator, Page } from 'playwright-core';
 import type { SandboxApp } from '../launch';
 import type { Random } from '../world/random';
 import type { Book } from './book';
-import { openChatId } from './deeds';
+import { openChat, openChatId } from './deeds';
 
 /** A step on the way may fail or its target may be deleted; the user then continues from where they are. */
 const WAY_TIMEOUT_MS = 3_000;
@@ -20,9 +20,6 @@ const click = (control: Locator) => control.first().click({ timeout: WAY_TIMEOUT
 const button = (page: Page, name: string | RegExp) => page.getByRole('button', { name, exact: true });
 const goTo = (page: Page, name: string | RegExp) =>
   click(page.getByRole('navigation', { name: 'Main' }).getByRole('button', { name }));
-/** Like a click on a notification. */
-const openChat = (page: Page, chatId: string) =>
-  page.evaluate((id) => location.assign(`#/?chatId=${id}`), chatId);
 
 const toTab =
   (names: string[]): Way =>
@@ -39,6 +36,10 @@ const ways = {
     const chatIds = [showcase, showcase, keyboardBot, slowModeGroup, readOnlyChannel];
     return openChat(page, random.pick([...chatIds, ...random.sample(world.chats, 3).map(({ id }) => id)]));
   },
+  async comments({ page, world: { world } }) {
+    await openChat(page, world.telegram.discussions[0]!.channelId);
+    await click(page.locator('#chat-area').getByRole('button', { name: /comment/i }));
+  },
   async groupSettings({ page, world: { world } }, random) {
     const { id, title } = random.pick(world.chats.filter(({ creatorId }) => creatorId === world.userId));
     await openChat(page, id);
@@ -54,6 +55,7 @@ export type Place = keyof typeof ways;
 /** In the order of the visits: most is written in conversations. */
 export const places: Place[] = [
   'conversation',
+  'comments',
   'chats',
   'conversation',
   'groupSettings',

@@ -1,18 +1,19 @@
 /** Writes new words wherever the user can write, letter by letter, while everything else goes on. */
 import { setTimeout as delay } from 'node:timers/promises';
-import type { Place } from './book';
+import type { Entry, Field } from './book';
 import type { Scene } from './deeds';
 
 const SLOWEST_LETTER_MS = 80;
 const SUBMIT_CHANCE = 0.5;
 /** They begin like entries of the menus: Delete, Pin, Archive, Leave. */
 const wordsOverMenus = ['dinner', 'please', 'are', 'later'];
+const TEXT_FIELDS = `input:is(:not([type]), [type=text], [type=search]), textarea, [contenteditable=true]`;
 
 /** Returns a description. */
 export async function writeWord({ app, random, book, meanwhile }: Scene): Promise<string> {
   const { page } = app;
   const [word, submits] = [book.newWord(), random.chance(SUBMIT_CHANCE)];
-  if (!(await page.evaluate(notePlace))) {
+  if (!(await page.evaluate(watchWriting, TEXT_FIELDS))) {
     // An entry that the mouse or the arrow keys have marked may be meant.
     const isMenuOpen = await page.evaluate(
       () =>
@@ -24,41 +25,44 @@ export async function writeWord({ app, random, book, meanwhile }: Scene): Promis
     await page.keyboard.press('Enter');
     return `write ${ignored} over a menu`;
   }
+  let entry: Entry | null = null;
   for (const [index, letter] of [...word].entries()) {
     await page.keyboard.press(letter);
+    if (index === 0) {
+      const field = await page.evaluate(() => (window as unknown as Watched).fieldOfWriting);
+      entry = field && book.add(app, word, field);
+    }
     await delay(random.between(0, SLOWEST_LETTER_MS));
     if (index === Math.floor(word.length / 2)) await meanwhile();
   }
-  const place = await page.evaluate(() => (window as unknown as Noted).placeOfWriting);
-  if (!place) return `nowhere to write ${word}`;
-  book.add(app, word, place);
-  if (submits) await page.keyboard.press('Enter');
-  return `write ${word}${submits ? ' and Enter' : ''} in ${place.field} of ${place.ownerId ?? 'nothing'}`;
+  if (!entry) return `nowhere to write ${word}`;
+  entry.fault = await page.evaluate(findTornWord, [word, TEXT_FIELDS] as const);
+  if (submits) {
+    await page.evaluate(watchSending);
+    await page.keyboard.press('Enter');
+    if (await page.evaluate(() => (window as unknown as Watched).isUnsent))
+      entry.fault ??= 'stays in the editor after Enter';
+  }
+  return `write ${word}${submits ? ' and Enter' : ''} in ${entry.field} (${entry.place})`;
 }
 
-interface Noted {
-  placeOfWriting: (Place & { contactName: string | null }) | null;
+/** What is noted in the page. */
+interface Watched {
+  fieldOfWriting: Field | null;
+  isUnsent: boolean;
 }
 
 /**
  * Runs in the page. Returns whether a letter would be written anywhere, and notes where the next one is: the user may be led
  * elsewhere until it is typed, but not by an answer that comes later.
  */
-function notePlace(): boolean {
-  const KINDS = {
-    'Write a message...': 'message',
-    'Edit message...': 'edit',
-    Comment: 'comment',
-    'Add a note': 'note',
-    'Edit note': 'note',
-  } as const;
-  const TEXT_FIELDS = `input:is(:not([type]), [type=text], [type=search]), textarea, [contenteditable=true]`;
+function watchWriting(textFields: string): boolean {
   const nameOf = (field: Element) =>
     field.getAttribute('aria-label') ?? (field as HTMLInputElement).labels?.[0]?.textContent ?? field.id;
 
   function findField(): Element | undefined {
     const focused = document.activeElement;
-    if (focused?.matches(TEXT_FIELDS)) return focused;
+    if (focused?.matches(textFields)) return focused;
     const conversation = document.querySelector('#chat-area');
     const isElsewhere = focused !== document.body && !conversation?.contains(focused);
     if (
@@ -68,14 +72,14 @@ function notePlace(): boolean {
     )
       return;
     // What is typed beside the fields of a conversation belongs to its message.
-    return [...conversation.querySelectorAll(TEXT_FIELDS)].find(
-      (field) => nameOf(field) in KINDS && field.checkVisibility() && !field.closest('[inert]'),
+    return [...conversation.querySelectorAll('[data-text-id]')].find(
+      (field) => field.checkVisibility() && !field.closest('[inert]'),
     );
   }
 
   if (!findField()) return false;
-  const noted = window as unknown as Noted;
-  noted.placeOfWriting = null;
+  const watched = window as unknown as Watched;
+  watched.fieldOfWriting = null;
   const listeners = new AbortController();
   window.addEventListener(
     'keydown',
@@ -84,18 +88,49 @@ function notePlace(): boolean {
       const field = findField();
       if (!field) return;
       const name = nameOf(field);
-      const topic = document.querySelector('#chat-area nav[aria-label=Topics] [aria-current=true] bdi');
-      const dialogId = field.closest('[role=dialog]')?.getAttribute('aria-labelledby');
-      const dialog = dialogId && document.getElementById(dialogId);
-      noted.placeOfWriting = {
-        field: name,
-        kind: KINDS[name as keyof typeof KINDS] ?? 'other',
-        ownerId: document.querySelector('#chat-area')?.getAttribute('data-open-chat-id') ?? null,
+      const conversation = document.querySelector('#chat-area');
+      const topic = conversation?.querySelector('nav[aria-label=Topics] [aria-current=true] bdi');
+      const dialog = field.closest('[role=dialog]');
+      const heading = document.getElementById(dialog?.getAttribute('aria-labelledby') ?? '')?.textContent;
+      const isNote = name === 'Add a note' || name === 'Edit note';
+      watched.fieldOfWriting = {
+        name,
+        textId: field.getAttribute('data-text-id'),
+        chatId: conversation?.getAttribute('data-open-chat-id') ?? null,
         topic: topic?.textContent ?? null,
-        contactName: /^(.*) contact details$/.exec(dialog ? dialog.textContent : '')?.[1] ?? null,
+        contact: (isNote && /^(.*) contact details$/.exec(heading ?? '')?.[1]) || null,
+        isFree: !/search/i.test(name) && Boolean(dialog || conversation?.contains(field)),
       };
     },
     { capture: true, signal: listeners.signal },
   );
   return true;
+}
+
+/** Runs in the page. The word that was just typed must be whole in the focused field. */
+function findTornWord([word, textFields]: readonly [string, string]): string | null {
+  const field = document.activeElement as HTMLInputElement;
+  if (!field.matches(textFields)) return null;
+  const text = field.value ?? field.textContent;
+  const isFull = field.maxLength === text.length;
+  return text.includes(word) || isFull || field.inputMode ? null : `was torn: the field has “${text}”`;
+}
+
+/**
+ * Runs in the page, before Enter. Notes whether a text stays in its field although it can be sent: the next words would join it.
+ * It may come back later, if Telegram refuses it.
+ */
+function watchSending(): void {
+  const watched = window as unknown as Watched;
+  watched.isUnsent = false;
+  const field = document.activeElement as HTMLInputElement;
+  const textId = field.getAttribute('data-text-id');
+  const button = textId?.startsWith('post') ? 'Send comment' : 'Send message';
+  if (!textId || !document.querySelector(`#chat-area [aria-label="${button}"]:enabled`)) return;
+  const read = () => field.value ?? field.innerHTML;
+  const text = read();
+  const compare = () => {
+    watched.isUnsent = read() === text;
+  };
+  window.addEventListener('keydown', () => setTimeout(compare), { capture: true, once: true });
 }

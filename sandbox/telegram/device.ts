@@ -39,6 +39,7 @@ export class Device implements TelegramClient {
   constructor(
     readonly telegram: Telegram,
     readonly parameters: TelegramParameters,
+    readonly isProgram: boolean,
   ) {
     this.memory = telegram.memoryOf(parameters.databaseDirectory);
     this.later(() => this.start());

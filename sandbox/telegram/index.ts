@@ -34,13 +34,15 @@ import { codeFor } from './requests/authorization';
 import { servePort } from './served-port';
 import type { Td } from './td';
 import { type RecordedRequest, type ScriptedAnswer, Telegram, type TelegramOptions } from './telegram';
-import { topicName, type Written, writtenBy } from './written';
+import { findTopic, type Written, writtenBy } from './written';
 
 export type { Written } from './written';
 
 export interface SandboxTelegram {
   /** For a program in this process. */
   port: TelegramPort;
+  /** For another device of the user's: what it asks is not among `requests`. */
+  otherDevices: TelegramPort;
   /** Serves a program in another process, which uses `createRemoteTelegramPort`. */
   serve(link: Link): void;
   /**
@@ -91,10 +93,10 @@ export interface SandboxTelegram {
   sending: Road;
   /** Controls uploads and downloads of files. */
   transfers: Road;
-  /** The user's messages since the start of the sandbox, failed ones included, and all their drafts. */
+  /** What the user has written or edited since the start of the sandbox, failed messages included, and all their drafts. */
   written(): Written[];
-  /** The name of a forum's topic; null if there is none with that id. */
-  topicName(chatId: number, topicId: number): string | null;
+  /** The id of a forum's topic; null if there is none with that name. */
+  findTopic(chatId: number, name: string): number | null;
   /** Calls the listener for every message that the user has sent, until the returned function is called. */
   onSent(listener: (message: Td.message) => void): () => void;
   /** Calls the listener for every private message to the bot, until the returned function is called. */
@@ -132,12 +134,12 @@ export interface Road {
 export function createTelegram(options: TelegramOptions): SandboxTelegram {
   const telegram = new Telegram(options);
   const { script } = telegram;
-  const createDevice = (parameters: TelegramParameters) => {
+  const createDevice = (parameters: TelegramParameters, isProgram = true) => {
     for (const device of telegram.devices) {
       // the folder's previous client was killed: a running program would not open it twice
       if (device.parameters.databaseDirectory === parameters.databaseDirectory) device.drop();
     }
-    const device = new Device(telegram, parameters);
+    const device = new Device(telegram, parameters, isProgram);
     telegram.devices.add(device);
     return device;
   };
@@ -157,7 +159,8 @@ export function createTelegram(options: TelegramOptions): SandboxTelegram {
     fail: (error, times) => fail(cargo, error, times),
   });
   return {
-    port: { createClient: createDevice },
+    port: { createClient: (parameters) => createDevice(parameters) },
+    otherDevices: { createClient: (parameters) => createDevice(parameters, false) },
     serve: (link) => servePort(createDevice, link),
     signIn: () => signIn(telegram),
     codeFor,
@@ -201,7 +204,7 @@ export function createTelegram(options: TelegramOptions): SandboxTelegram {
     sending: roadOf('message'),
     transfers: roadOf('file'),
     written: () => writtenBy(telegram.userAccount),
-    topicName: (chatId, topicId) => topicName(telegram.userAccount, chatId, topicId),
+    findTopic: (chatId, name) => findTopic(telegram.userAccount, chatId, name),
     onSent(listener) {
       const { correspondents } = telegram.userAccount;
       correspondents.add(listener);

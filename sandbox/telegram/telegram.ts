@@ -177,7 +177,7 @@ export class Telegram {
 
   /** Answers the request with a test's script, if there is one, or else with `work`. */
   async answer(request: TelegramObject, device: Device, work: () => unknown): Promise<unknown> {
-    this.script.record(request);
+    if (device.isProgram) this.script.record(request);
     const fault = faultOf(request);
     if (fault) {
       this.shapeFaults.push(fault);

@@ -29,6 +29,8 @@ export class History {
   private order: number[] | null = null;
   private lastNumber: number;
   private pendingCount = 0;
+  /** The messages that were edited since the start of the sandbox. */
+  readonly editedIds = new Set<number>();
 
   constructor(private readonly past: Past) {
     this.lastNumber = past.count;
@@ -59,11 +61,12 @@ export class History {
     return this.messages.get(id)?.date ?? this.past.dateOf(id / MESSAGE_ID_STEP);
   }
 
-  /** The messages since the start of the sandbox. */
+  /** The messages that were written or edited since the start of the sandbox. */
   get written(): Td.message[] {
     const first = (this.past.count + 1) * MESSAGE_ID_STEP;
-    return (this.order ?? [])
-      .filter((id) => id >= first || id % MESSAGE_ID_STEP > 0)
+    if (!this.order && this.editedIds.size === 0) return [];
+    return this.ids
+      .filter((id) => id >= first || id % MESSAGE_ID_STEP > 0 || this.editedIds.has(id))
       .map((id) => this.get(id)!);
   }
 

@@ -81,6 +81,7 @@ export class Mail {
   edit(chat: Chat, message: Td.message, content: Td.MessageContent): void {
     message.content = content;
     message.edit_date = this.account.now();
+    chat.history.editedIds.add(message.id);
     this.contentChanged(chat, message);
     this.account.emit({
       _: 'updateMessageEdited',

@@ -67,6 +67,7 @@ export function CommentField({ post, thread }: CommentFieldProps) {
           autoFocus
           fullWidth
           aria-label="Comment"
+          data-text-id={`post ${post.messageId}`}
           placeholder="Comment..."
           value={text}
           onChange={(event) => setText(draftKey, event.target.value)}

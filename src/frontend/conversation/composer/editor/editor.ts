@@ -102,7 +102,11 @@ export class Editor implements RichTextAreaHandle {
 
   setAttributes(attributes: Record<string, string>): void {
     this.view.setProps({
-      attributes: ({ doc }) => ({ ...attributes, 'data-empty': String(doc.content.size === 0) }),
+      attributes: ({ doc }) => ({
+        ...attributes,
+        'data-text-id': this.textId,
+        'data-empty': String(doc.content.size === 0),
+      }),
     });
   }
 

@@ -148,8 +148,8 @@ export async function requestIdTokenWithPassword(password: string): Promise<stri
 }
 
 /**
- * Revokes the session if the pool can be reached, and deletes its tokens. Returns false if the session is still
- * open on the server.
+ * Revokes the session if the pool can be reached, and deletes its tokens. Returns false if the session may still
+ * be open on the server.
  */
 export async function signOutOfIdentityProvider(): Promise<boolean> {
   revocation = null;

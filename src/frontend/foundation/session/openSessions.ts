@@ -1,6 +1,6 @@
 import { create } from 'zustand';
 
-/** The sessions that a sign-out could not end on the servers, which had not answered. */
+/** The sessions whose end the servers have not confirmed. */
 export interface OpenSessions {
   zulvo: boolean;
   telegram: boolean;
@@ -14,7 +14,7 @@ interface OpenSessionsNotice extends OpenSessions {
 /** What the window has to tell before the program quits. Not reset at sign-out, which causes it. */
 export const useOpenSessionsStore = create<{ notice: OpenSessionsNotice | null }>(() => ({ notice: null }));
 
-/** Tells the user which sessions are still open on the servers. Resolves when they have read it, or if there are none. */
+/** Tells the user which sessions may still be open. Resolves when they have read it, or if there are none. */
 export async function reportOpenSessions(sessions: OpenSessions): Promise<void> {
   if (!sessions.zulvo && !sessions.telegram) return;
   await new Promise<void>((onRead) => useOpenSessionsStore.setState({ notice: { ...sessions, onRead } }));

@@ -44,7 +44,7 @@ export function resetSessionCaches(): void {
 
 /**
  * The page's part of a device reset: tokens, stores, caches and web storage. Returns false if the Zulvo session
- * is still open on the server.
+ * may still be open on the server.
  */
 export async function forgetAccount(): Promise<boolean> {
   clearIdTokenCache();

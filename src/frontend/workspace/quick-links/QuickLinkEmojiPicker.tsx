@@ -15,6 +15,7 @@ export function QuickLinkEmojiPicker({ onEmojiSelect }: { onEmojiSelect(emoji: s
   return (
     <>
       <SearchBar
+        autoFocus
         fullWidth
         aria-label="Search emoji"
         value={text}

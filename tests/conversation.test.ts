@@ -144,6 +144,19 @@ it('goes on writing whatever was pressed', async () => {
   await editor().fill('');
 });
 
+it('goes on at the caret when a busy page gets the focus back', async () => {
+  await editor().fill('Bring the');
+  await app.page.getByLabel('Search chats').focus();
+  await editor().evaluate((element: HTMLElement) => {
+    element.focus();
+    const end = performance.now() + 300;
+    while (performance.now() < end);
+  });
+  await app.page.keyboard.type(' projector');
+  await draft().toBe('Bring the projector');
+  await editor().fill('');
+});
+
 it('is heard, answered and tidied up by keys alone', async () => {
   const { keyboard } = app.page;
   const { landmarks, userId, people, chats } = outside.world;

@@ -80,6 +80,8 @@ export class Editor implements RichTextAreaHandle {
       dispatchTransaction: (transaction) => this.apply(transaction),
       handleKeyDown: (_view, event) => this.handleKey(event),
       handleDOMEvents: {
+        // When a closed dialog returns the focus, the browser would put the caret at the start of the text.
+        focus: (view) => view.focus(),
         keydown: (_view, event) => this.escape(event),
         paste: (_view, event) => this.paste(event),
         drop: (_view, event) => this.drop(event),

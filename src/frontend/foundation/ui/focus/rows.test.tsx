@@ -1,7 +1,7 @@
-import { cleanup, render } from '@testing-library/react';
+import { cleanup, render, screen } from '@testing-library/react';
 import userEvent from '@testing-library/user-event';
-import { beforeEach, expect, it } from 'vitest';
-import { rowListProps } from './rows';
+import { beforeEach, expect, it, vi } from 'vitest';
+import { reachResults, rowListProps } from './rows';
 
 const user = userEvent.setup();
 
@@ -51,4 +51,27 @@ it('is one stop for Tab, in which the arrow keys, Home and End lead from row to 
 it('is entered at the selected row', async () => {
   show({ selected: 'Cem' });
   expect(await follow('{Tab} {Tab} {ArrowUp} {Tab} {Back}')).toBe('Before Cem Ben After Cem');
+});
+
+it('offers a search the first result, and no row of the list that the results cover', async () => {
+  const press = vi.fn();
+  const panelWith = (results: string[]) => (
+    <div>
+      <input onKeyDown={(event) => void reachResults(event, event.currentTarget.parentElement)} />
+      <button inert type="button" data-list-row onClick={press}>
+        Covered
+      </button>
+      {results.map((name) => (
+        <button key={name} type="button" data-list-row onClick={() => press(name)}>
+          {name}
+        </button>
+      ))}
+    </div>
+  );
+  const { rerender } = render(panelWith([]));
+  await user.type(screen.getByRole('textbox'), 'ada{Enter}');
+  expect(press).not.toHaveBeenCalled();
+  rerender(panelWith(['Ada']));
+  await user.type(screen.getByRole('textbox'), '{Enter}');
+  expect(press.mock.calls).toEqual([['Ada']]);
 });

@@ -89,7 +89,9 @@ export function reachResults(
   event: KeyboardEvent<HTMLInputElement>,
   results: Element | null,
 ): HTMLElement | null {
-  const row = results?.querySelector<HTMLElement>(LIST_ROW);
+  const rows = [...(results?.querySelectorAll<HTMLElement>(LIST_ROW) ?? [])];
+  // The results may cover a list that stays mounted.
+  const row = rows.find((candidate) => !candidate.closest('[inert]'));
   if (!row || event.nativeEvent.isComposing) return null;
   if (event.key === 'ArrowDown') row.focus();
   else if (event.key !== 'Enter' || !event.currentTarget.value.trim()) return null;

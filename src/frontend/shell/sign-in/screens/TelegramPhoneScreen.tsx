@@ -19,6 +19,9 @@ export interface TelegramPhoneScreenProps {
   loading?: boolean;
 }
 
+/** The country of the number that was sent last, which is shown again without its calling code. */
+let sentCountry = defaultCountry;
+
 export function TelegramPhoneScreen({
   phoneNumber,
   setPhoneNumber,
@@ -28,7 +31,7 @@ export function TelegramPhoneScreen({
 }: TelegramPhoneScreenProps) {
   const inputId = useId();
   const input = useRef<HTMLInputElement>(null);
-  const [country, setCountry] = useState(defaultCountry);
+  const [country, setCountry] = useState(phoneNumber ? sentCountry : defaultCountry);
   useFocusWhen(!loading, () => input.current?.focus());
 
   const isInternational = phoneNumber.startsWith('+');
@@ -47,11 +50,12 @@ export function TelegramPhoneScreen({
     <SignInForm
       title="Sign in with Telegram"
       subtitle="Enter the phone number you use for Telegram."
-      onSubmit={() =>
+      onSubmit={() => {
+        sentCountry = country;
         sendPhoneNumber(
           toInternationalNumber(isInternational ? phoneNumber : country.callingCode + phoneNumber),
-        )
-      }
+        );
+      }}
     >
       <div>
         <label className={styles.label} htmlFor={inputId}>

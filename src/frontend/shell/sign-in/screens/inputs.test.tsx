@@ -9,8 +9,8 @@ import { TelegramPhoneScreen } from './TelegramPhoneScreen';
 
 afterEach(cleanup);
 
-function Screen({ send }: { send(phoneNumber: string): void }) {
-  const [digits, setDigits] = useState('');
+function Screen({ send, typed = '' }: { send(phoneNumber: string): void; typed?: string }) {
+  const [digits, setDigits] = useState(typed);
   return (
     <TelegramPhoneScreen
       phoneNumber={digits}
@@ -69,6 +69,16 @@ it.each([
   await userEvent.paste(text);
   await userEvent.keyboard('{Enter}');
   expect(send.mock.calls).toEqual([[sent], [sent]]);
+});
+
+it('keeps the country of a number that is shown again after a later step', async () => {
+  const send = vi.fn();
+  const { unmount } = render(<Screen send={send} />);
+  await userEvent.keyboard('+49 1512 3456789{Enter}');
+  unmount();
+  render(<Screen send={send} typed="15123456789" />);
+  await userEvent.keyboard('{Enter}');
+  expect(send.mock.calls).toEqual([['+4915123456789'], ['+4915123456789']]);
 });
 
 it('takes a pasted code, and keeps the other digits in place when one is corrected', async () => {

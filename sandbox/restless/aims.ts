@@ -87,11 +87,11 @@ export class Aims {
       const person = world.people.find((it) => it.id === id);
       const bot = world.telegram.bots.find((it) => it.id === id);
       const chat = world.chats.find((it) => it.id === id);
-      const names = [person?.firstName, person?.username, bot?.name, bot?.username, chat?.title].filter(
-        Boolean,
-      );
+      // Whoever Telegram has not described is called unknown.
+      const names = [person?.firstName, person?.username, bot?.name, bot?.username, chat?.title, 'Unknown'];
       return this.aims.some(
-        (aim) => aim.chatId === id || names.some((name) => `${aim.name} ${aim.row}`.includes(name!)),
+        ({ name, row, rowChatId, chatId }) =>
+          [rowChatId, chatId].includes(id) || names.some((it) => it && `${name} ${row}`.includes(it)),
       );
     };
     const unmeant = recent

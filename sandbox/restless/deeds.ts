@@ -25,13 +25,15 @@ const texts = ['a', 'an', 'Hello', '@', '/', ':)', '42', 'مرحبا 👋', 'htt
 /** Controls that take away what was written; other people's rows are judged by what was requested. */
 const TAKING_AWAY = /discard|delete|clear|remove|cancel/i;
 /** Controls that open a chat or profile. */
-const LEADING_AWAY = /^(Message|Open|View|@)/;
+const LEADING_AWAY = /^(Message|View|@)/;
 /** Between aiming and pressing. */
 const SLOWEST_PRESS_MS = 300;
+/** After this time the user sees what has changed under the pointer. */
 const NOTICING_MS = 400;
+/** For a chat to open. */
 const OPENING_MS = 3_000;
 /** For a menu entry that depends on Telegram's answer. */
-const LONGEST_WAIT_MS = 1_000;
+const ENTRY_MS = 1_000;
 const sizes = [
   { width: 640, height: 600 },
   { width: 800, height: 600 },
@@ -65,7 +67,7 @@ export type Tried = Map<string, number>;
 const deeds: ReadonlyArray<[weight: number, deed: Deed]> = [
   [20, (scene) => press(scene, 'left')],
   [20, async (scene) => `${await press(scene, 'left')}, ${await writeWord(scene)}`],
-  [6, changeMind],
+  [8, changeMind],
   [6, openAmongNews],
   [8, (scene) => press(scene, 'right')],
   [16, writeWord],
@@ -141,7 +143,7 @@ async function editMessage(scene: Scene): Promise<string> {
   if (own.length === 0) return writeWord(scene);
   const opened = await press(scene, 'right', own.map((id) => `#chat-area [data-message-id="${id}"]`).join());
   const entry = page.getByRole('menuitem', { name: 'Edit', exact: true });
-  await entry.waitFor({ timeout: LONGEST_WAIT_MS }).catch(() => {}); // not every message can be edited
+  await entry.waitFor({ timeout: ENTRY_MS }).catch(() => {}); // not every message can be edited
   const chosen = await press(scene, 'left', '[role=menuitem]', /^Edit$/);
   return [opened, chosen, await writeWord(scene), await writeWord(scene)].join(', ');
 }
@@ -178,12 +180,12 @@ async function press(
   const others = scene.meanwhile();
   let aim: Aim;
   let aimedAt: number;
+  // Aims anew where a slow machine has taken too long.
   do {
     aimedAt = performance.now();
     await page.mouse.move(x, y);
     aim = await page.evaluate(readAim, [target, CONTROLS, ROWS] as const);
     await delay(random.between(0, SLOWEST_PRESS_MS));
-    // On a slow machine, the user sees what has changed since, and aims anew.
   } while (performance.now() - aimedAt > NOTICING_MS);
   aims.add(aim);
   if (TAKING_AWAY.test(aim.name)) book.allowLoss(aim.chatId);

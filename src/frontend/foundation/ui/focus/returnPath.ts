@@ -32,7 +32,7 @@ export function findReturnPath(): readonly HTMLElement[] {
   return [lastOutsidePopUps, ...neighbours, ...((layer && returnPaths.get(layer)) ?? [])];
 }
 
-/** The elements that Tab would reach from here: first those after it, then those before it, nearest first. */
+/** The elements that the keyboard would reach from here: first those after it, then those before it, nearest first. */
 function neighboursOf(element: HTMLElement, container: Element): HTMLElement[] {
   const stops = keyStops(container).filter((stop) => stop !== element);
   const follows = (stop: HTMLElement) =>

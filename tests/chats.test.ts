@@ -121,6 +121,21 @@ it('creates a folder, takes a dropped chat, renames it and deletes it', async ()
   expect(await railEntry(/^Crew/).count()).toBe(0);
 }, 90_000);
 
+it('opens the first result by Enter, also before it is there, and nothing without a result', async () => {
+  const { largeGroup } = app.world.world.landmarks;
+  const search = app.page.getByLabel('Search chats');
+  const openChat = app.page.locator('#chat-area[data-open-chat-id]');
+  await search.fill('Town square');
+  await search.press('Enter');
+  await expect.poll(() => openChat.getAttribute('data-open-chat-id')).toBe(largeGroup);
+
+  await search.fill('No such chat');
+  await search.press('Enter');
+  await app.page.getByText('No results found.').waitFor();
+  expect(await openChat.getAttribute('data-open-chat-id')).toBe(largeGroup);
+  await search.press('Escape');
+}, 90_000);
+
 it('archives a chat and finds it in the archive', async () => {
   await chooseView('Group Chats');
   const { chatId, title } = (await listed('group_chats')).others[0]!;

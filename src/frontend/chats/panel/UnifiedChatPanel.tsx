@@ -1,5 +1,12 @@
-import { type KeyboardEvent, lazy, memo, Suspense, useRef, useState } from 'react';
-import { type ResizablePanelBinding, reachResults, SearchBar, useResizablePanel } from '../../foundation/ui';
+import { type KeyboardEvent, lazy, memo, Suspense, useEffect, useRef, useState } from 'react';
+import { type UserStays, whileUserStays } from '../../foundation/routes';
+import {
+  firstResult,
+  type ResizablePanelBinding,
+  reachResults,
+  SearchBar,
+  useResizablePanel,
+} from '../../foundation/ui';
 import { ChatListFiltered } from '../list';
 import { ChatListActions } from '../row';
 import { ChatListControls, type NewChatKind } from './ChatListControls';
@@ -24,6 +31,8 @@ export const UnifiedChatPanel = memo(function UnifiedChatPanel({
   const size = useResizablePanel({ storageKey: 'zulvo.chatPanelWidth' });
   const root = useRef<HTMLDivElement>(null);
   const { selectedCategory, selectedFolderId } = selection;
+  /** Set by Enter in a search that has no results yet: the first one is opened once it comes. */
+  const awaitsResult = useRef<UserStays | null>(null);
   const [newChatKind, setNewChatKind] = useState<NewChatKind | null>(null);
 
   /** Clears the filters that would hide a new chat: a user who does not see it may create it again. */
@@ -35,12 +44,25 @@ export const UnifiedChatPanel = memo(function UnifiedChatPanel({
   };
 
   const onSearchKey = (event: KeyboardEvent<HTMLInputElement>) => {
+    const row = reachResults(event, root.current);
     // What is typed next belongs to the chosen chat, not to the search.
-    reachResults(event, root.current)?.focus();
-    if (event.key !== 'Escape' || event.nativeEvent.isComposing || !panel.searchQuery) return;
+    if (row) return row.focus();
+    if (event.nativeEvent.isComposing || !panel.searchQuery) return;
+    if (event.key === 'Enter') awaitsResult.current = whileUserStays();
+    else if (event.key === 'Escape') panel.setSearchQuery('');
+    else return;
     event.preventDefault();
-    panel.setSearchQuery('');
   };
+
+  const { searchResults } = panel.list;
+  useEffect(() => {
+    if (!searchResults) return;
+    const row = awaitsResult.current?.() ? firstResult(root.current) : undefined;
+    // What Telegram finds later was not what the user meant to open unseen.
+    awaitsResult.current = null;
+    row?.click();
+    row?.focus();
+  }, [searchResults]);
 
   return (
     <div ref={root} className={styles.panel} style={isSinglePane ? undefined : size.style}>

@@ -27,7 +27,7 @@ export { ExternalLink } from './ExternalLink';
 export { LIST_ROW, TEXT_FIELD } from './focus/keyStops';
 export { guardRestingPointer } from './focus/restingPointer';
 export { findReturnPath, focusFirst, returnFocus, returnFocusOnClose } from './focus/returnPath';
-export { focusRow, reachResults, rowListProps, rowStepOf } from './focus/rows';
+export { firstResult, focusRow, reachResults, rowListProps, rowStepOf } from './focus/rows';
 export { useFocusSuccession } from './focus/useFocusSuccession';
 export { useFocusWhen } from './focus/useFocusWhen';
 export { EmptyState, type EmptyStateProps } from './frames/EmptyState';

@@ -81,6 +81,12 @@ function leaveBackwards(list: HTMLElement): void {
  */
 export const rowListProps = { tabIndex: 0, onFocus: enter, onKeyDown: move };
 
+/** The first row of a search's results, which may cover a list that stays mounted. */
+export function firstResult(results: Element | null): HTMLElement | undefined {
+  const rows = results?.querySelectorAll<HTMLElement>(LIST_ROW) ?? [];
+  return [...rows].find((row) => !row.closest('[inert]'));
+}
+
 /**
  * A key handler for a search field: Arrow Down focuses the first row of the results, and Enter presses it. Returns
  * that row if the key was one of these.
@@ -89,9 +95,7 @@ export function reachResults(
   event: KeyboardEvent<HTMLInputElement>,
   results: Element | null,
 ): HTMLElement | null {
-  const rows = [...(results?.querySelectorAll<HTMLElement>(LIST_ROW) ?? [])];
-  // The results may cover a list that stays mounted.
-  const row = rows.find((candidate) => !candidate.closest('[inert]'));
+  const row = firstResult(results);
   if (!row || event.nativeEvent.isComposing) return null;
   if (event.key === 'ArrowDown') row.focus();
   else if (event.key !== 'Enter' || !event.currentTarget.value.trim()) return null;

@@ -48,8 +48,10 @@ export const UnifiedChatPanel = memo(function UnifiedChatPanel({
     // What is typed next belongs to the chosen chat, not to the search.
     if (row) return row.focus();
     if (event.nativeEvent.isComposing || !panel.searchQuery) return;
-    if (event.key === 'Enter') awaitsResult.current = whileUserStays();
-    else if (event.key === 'Escape') panel.setSearchQuery('');
+    if (event.key === 'Enter') {
+      awaitsResult.current = whileUserStays();
+      panel.searchNow();
+    } else if (event.key === 'Escape') panel.setSearchQuery('');
     else return;
     event.preventDefault();
   };

@@ -43,7 +43,9 @@ export function useUnifiedChatPanel({
   const { controls: scope, workspaceId, subgroups, membershipRevision } = useWorkspaceScope(isActive);
   const [density, setDensity] = useState<ListDensity>('comfortable');
   const [searchQuery, setSearchQuery] = useState('');
-  const query = useDebouncedValue(searchQuery, SEARCH_DELAY_MS);
+  const settledQuery = useDebouncedValue(searchQuery, SEARCH_DELAY_MS);
+  const [urgentQuery, setUrgentQuery] = useState('');
+  const query = urgentQuery === searchQuery ? urgentQuery : settledQuery;
 
   const listKey = listKeyOf(selectedFolderId, selectedCategory);
   const selectedChatList = useMemo(() => chatListFromKey(listKey), [listKey]);
@@ -119,6 +121,8 @@ export function useUnifiedChatPanel({
     setDensity,
     searchQuery,
     setSearchQuery,
+    /** Searches without waiting for more letters. */
+    searchNow: () => setUrgentQuery(searchQuery),
     searchLoading: search.isLoading,
   };
 }

@@ -141,6 +141,13 @@ it('goes on writing whatever was pressed', async () => {
   await message('Who comes?').click();
   await keyboard.type(' projector');
   await draft().toBe('I do, with the projector');
+
+  // On Linux, the middle button pastes what was selected.
+  await keyboard.press('Control+a');
+  await keyboard.press('End');
+  await message('Who comes?').click({ button: 'middle' });
+  await keyboard.type('?');
+  await draft().toBe('I do, with the projector?');
   await editor().fill('');
 });
 

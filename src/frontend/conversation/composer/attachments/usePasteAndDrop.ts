@@ -1,6 +1,9 @@
 import { type RefObject, useEffect, useState } from 'react';
+import { TEXT_FIELD } from '../../../foundation/ui';
 import { appendToDraft, writableDraft } from '../drafts';
 import { attachClipboardMedia, attachDroppedFiles } from './incomingFiles';
+
+const MIDDLE_BUTTON = 1;
 
 /**
  * Attaches what is pasted or dropped on `area` to the draft with this key, except while a sent message is
@@ -53,6 +56,12 @@ function listen(
     if (draft) attachDroppedFiles(draft, [...files]);
   });
   area.addEventListener('paste', (event) => paste(event, draftKey), { signal: listeners.signal });
+  const onMouseUp = (event: MouseEvent) => {
+    const isField = event.target instanceof Element && event.target.closest(TEXT_FIELD);
+    // On Linux, the middle button would paste whatever was last selected.
+    if (event.button === MIDDLE_BUTTON && !isField) event.preventDefault();
+  };
+  area.addEventListener('mouseup', onMouseUp, { signal: listeners.signal });
 
   return () => {
     listeners.abort();

@@ -1,5 +1,5 @@
 import type { ComponentPropsWithRef, FocusEvent, KeyboardEvent, RefObject } from 'react';
-import { focusRow } from '../focus/rows';
+import { focusRow, leaveBackwards } from '../focus/rows';
 
 const buttonsOf = (grid: Element) => [...grid.querySelectorAll<HTMLElement>('button:enabled')];
 const boxOf = (button: Element | undefined) => button?.getBoundingClientRect();
@@ -16,7 +16,6 @@ export function ButtonGrid(props: ComponentPropsWithRef<'div'> & { 'aria-label':
       // biome-ignore lint/a11y/noNoninteractiveTabindex: it passes the focus on to one of its buttons.
       tabIndex={0}
       onFocus={passFocusOn}
-      onBlur={becomeStop}
       onKeyDown={moveByKey}
       {...props}
     />
@@ -33,13 +32,7 @@ export function leadInto(grid: RefObject<HTMLElement | null>) {
 }
 
 function passFocusOn({ target, currentTarget: grid }: FocusEvent<HTMLElement>): void {
-  // From a button, Shift+Tab must lead out of the grid, not to the grid itself.
-  if (target !== grid) grid.tabIndex = -1;
-  else if (!grid.matches(':active')) firstInView(grid)?.focus({ preventScroll: true });
-}
-
-function becomeStop({ currentTarget: grid }: FocusEvent<HTMLElement>): void {
-  grid.tabIndex = 0;
+  if (target === grid && !grid.matches(':active')) firstInView(grid)?.focus({ preventScroll: true });
 }
 
 /** Measures only a few of the buttons, since those outside the view may not have been laid out. */
@@ -57,6 +50,7 @@ function firstInView(grid: Element): HTMLElement | undefined {
 
 function moveByKey(event: KeyboardEvent<HTMLElement>): void {
   const { key, target, currentTarget: grid, ctrlKey, metaKey, altKey, shiftKey } = event;
+  if (key === 'Tab' && shiftKey) leaveBackwards(grid);
   if (ctrlKey || metaKey || altKey || shiftKey) return;
   const buttons = buttonsOf(grid);
   const from = buttons.indexOf(target as HTMLElement);

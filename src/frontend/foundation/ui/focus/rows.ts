@@ -67,8 +67,8 @@ function move(event: KeyboardEvent<HTMLElement>): void {
   }
 }
 
-/** The list itself comes before its rows, and would lead back to them. */
-function leaveBackwards(list: HTMLElement): void {
+/** For Shift+Tab in a list: the list itself comes before its rows, and would lead back to them. */
+export function leaveBackwards(list: HTMLElement): void {
   list.tabIndex = -1;
   setTimeout(() => {
     list.tabIndex = 0;

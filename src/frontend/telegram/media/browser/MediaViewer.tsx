@@ -50,6 +50,8 @@ export function MediaViewer({ items, index, total, onSelect, onClose }: MediaVie
         <button type="button" className={styles.close} aria-label="Close viewer" onClick={onClose}>
           <Close />
         </button>
+        {/* At either end, one click too many hits this and not the backdrop. */}
+        <span className={styles.previous} />
         {index > 0 && (
           <button
             type="button"
@@ -61,6 +63,7 @@ export function MediaViewer({ items, index, total, onSelect, onClose }: MediaVie
           </button>
         )}
         <SelectedMediaView key={messageKey(message)} message={message} />
+        <span className={styles.next} />
         {index < items.length - 1 && (
           <button type="button" className={styles.next} aria-label="Next media" onClick={() => step(1)}>
             <ChevronRight />

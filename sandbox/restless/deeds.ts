@@ -24,8 +24,9 @@ const keys = ['Escape', 'Escape', 'Tab', 'Shift+Tab', 'ArrowDown', 'ArrowUp', 'P
 const texts = ['a', 'an', 'Hello', '@', '/', ':)', '42', 'مرحبا 👋', 'https://example.org', '%_\\', ' '];
 /** Controls that take away what was written; other people's rows are judged by what was requested. */
 const TAKING_AWAY = /discard|delete|clear|remove|cancel/i;
+const NOTHING = 'nothing to press';
 /** Controls that open a chat or profile. */
-const LEADING_AWAY = /^(Message|View|@)/;
+const LEADING_AWAY = /^(Message( |$)|View profile|@)/;
 /** Between aiming and pressing. */
 const SLOWEST_PRESS_MS = 300;
 /** After this time the user sees what has changed under the pointer. */
@@ -126,8 +127,9 @@ function openAmongNews(scene: Scene): Promise<string> {
 async function changeMind(scene: Scene): Promise<string> {
   const { page, telegram, world } = scene.app;
   const answer = telegram.hold('*');
-  const names = scene.random.pick([/^/, LEADING_AWAY]);
-  const pressed = await press({ ...scene, meanwhile: async () => {} }, 'left', CONTROLS, names);
+  const alone = { ...scene, meanwhile: async () => {} };
+  let pressed = await press(alone, 'left', CONTROLS, LEADING_AWAY);
+  if (pressed === NOTHING) pressed = await press(alone, 'left');
   const chatId = scene.random.pick(world.world.telegram.privateChatIds);
   await openChat(page, chatId).catch(() => {}); // a dialog may keep the user where they are
   const written = await writeWord({ ...scene, meanwhile: async () => answer() });
@@ -169,7 +171,7 @@ async function press(
     .filter(({ length }) => length > 0);
   if (groups.length === 0) {
     await page.keyboard.press('Escape');
-    return 'nothing to press';
+    return NOTHING;
   }
   const timesTried = ({ kind }: Target) => tried.get(`${button} ${kind}`) ?? 0;
   const target = Array.from({ length: CANDIDATES }, () => random.pick(random.pick(groups))).reduce(

@@ -117,20 +117,18 @@ function findTornWord([word, textFields]: readonly [string, string]): string | n
 }
 
 /**
- * Runs in the page, before Enter. Notes whether a text stays in its field although it can be sent: the next words would join it.
- * It may come back later, if Telegram refuses it.
+ * Runs in the page, before Enter. Notes whether a text that can be sent has left its field: the next words would join it. If
+ * Telegram refuses it, it may be back already.
  */
 function watchSending(): void {
   const watched = window as unknown as Watched;
-  watched.isUnsent = false;
-  const field = document.activeElement as HTMLInputElement;
+  const field = document.activeElement!;
   const textId = field.getAttribute('data-text-id');
   const button = textId?.startsWith('post') ? 'Send comment' : 'Send message';
-  if (!textId || !document.querySelector(`#chat-area [aria-label="${button}"]:enabled`)) return;
-  const read = () => field.value ?? field.innerHTML;
-  const text = read();
-  const compare = () => {
-    watched.isUnsent = read() === text;
-  };
-  window.addEventListener('keydown', () => setTimeout(compare), { capture: true, once: true });
+  watched.isUnsent = Boolean(textId && document.querySelector(`#chat-area [aria-label="${button}"]:enabled`));
+  const observer = new MutationObserver(() => {
+    watched.isUnsent = false;
+  });
+  const attributeFilter = ['value', 'data-text-id'];
+  observer.observe(field, { childList: true, characterData: true, subtree: true, attributeFilter });
 }

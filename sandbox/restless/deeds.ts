@@ -28,9 +28,11 @@ const NOTHING = 'nothing to press';
 /** Controls that open a chat or profile. */
 const LEADING_AWAY = /^(Message( |$)|View profile|@)/;
 /** Between aiming and pressing. */
-const SLOWEST_PRESS_MS = 300;
+const SLOWEST_PRESS_MS = 250;
 /** After this time the user sees what has changed under the pointer. */
-const NOTICING_MS = 400;
+const NOTICING_MS = 350;
+/** How long a list may go on after the wheel. Nobody aims at a row that moves. */
+const SCROLLING_MS = 300;
 /** For a chat to open. */
 const OPENING_MS = 3_000;
 /** For a menu entry that depends on Telegram's answer. */
@@ -99,6 +101,7 @@ const deeds: ReadonlyArray<[weight: number, deed: Deed]> = [
     async ({ app: { page }, random }) => {
       const distance = random.pick([-2_000, -400, 400, 2_000]);
       await page.mouse.wheel(0, distance);
+      await delay(SCROLLING_MS);
       return `scroll by ${distance}`;
     },
   ],

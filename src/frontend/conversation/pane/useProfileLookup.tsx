@@ -1,4 +1,5 @@
 import { useCallback, useState } from 'react';
+import { flushSync } from 'react-dom';
 import type * as Td from 'tdlib-types';
 import { whileUserStays } from '../../foundation/routes';
 import { NoticeSnackbar } from '../../telegram/content';
@@ -13,7 +14,8 @@ export function useProfileLookup() {
   const openUserProfileById = useCallback((userId: number) => {
     const stays = whileUserStays();
     findUser(userId).then(
-      (found) => stays() && showUser(found),
+      // At once: a letter typed between the test and the dialog would be cut off from its word.
+      (found) => stays() && flushSync(() => showUser(found)),
       () => stays() && setIsMissing(true),
     );
   }, []);

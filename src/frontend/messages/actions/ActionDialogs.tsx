@@ -1,9 +1,9 @@
-import { Fragment, lazy, Suspense } from 'react';
+import { Fragment } from 'react';
 import type * as Td from 'tdlib-types';
 import { useStore } from 'zustand';
 import { ForwardDialog } from '../../chat-management/forward';
 import { ReportChatDialog } from '../../chat-management/report';
-import { ConfirmDialog, ModalDialog } from '../../foundation/ui';
+import { ConfirmDialog, lazyScreen, ModalDialog } from '../../foundation/ui';
 import { NoticeSnackbar, selectedMessagesText } from '../../telegram/content';
 import { useTelegramUpdate } from '../../telegram/data';
 import { useResolvedSenderName } from '../../telegram/media';
@@ -12,9 +12,9 @@ import { HISTORY_UPDATES } from '../history';
 import type { ActionDialog, ActionsController } from './actionsController';
 import { SelectionToolbar } from './SelectionToolbar';
 
-const UserProfileContainer = lazy(async () => ({
-  default: (await import('../../chat-management/profile')).UserProfileContainer,
-}));
+const UserProfileContainer = lazyScreen(
+  async () => (await import('../../chat-management/profile')).UserProfileContainer,
+);
 
 function deletionQuestion(deletable: number, asked: number): string {
   if (deletable < asked) {
@@ -131,11 +131,9 @@ function OpenDialog({ controller, dialog, isConfirming }: OpenDialogProps) {
       );
     case 'profile':
       return (
-        <Suspense>
-          <ModalDialog isOpen title="User profile" onClose={onClose}>
-            <UserProfileContainer user={dialog.user} onClose={onClose} />
-          </ModalDialog>
-        </Suspense>
+        <ModalDialog isOpen title="User profile" onClose={onClose}>
+          <UserProfileContainer user={dialog.user} onClose={onClose} />
+        </ModalDialog>
       );
   }
 }

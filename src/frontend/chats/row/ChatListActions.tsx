@@ -1,4 +1,4 @@
-import { lazy, Suspense } from 'react';
+import { useEffect } from 'react';
 import type * as Td from 'tdlib-types';
 import { errorMessage } from '../../../shared/error-text';
 import {
@@ -15,7 +15,7 @@ import {
 } from '../../foundation/icons';
 import { logFailure } from '../../foundation/observability';
 import { useChatFoldersStore, useUserStore } from '../../foundation/stores';
-import { BasicMenu, type BasicMenuItem, Snackbar } from '../../foundation/ui';
+import { BasicMenu, type BasicMenuItem, lazyScreen, Snackbar } from '../../foundation/ui';
 import {
   excludeChatFromFolder,
   includeChatInFolder,
@@ -30,17 +30,15 @@ import { isInList, isPinnedInList } from './chatOrder';
 import { chatKindOf, isMuted, isUnread } from './chatTraits';
 import type { MenuPoint } from './usePointMenu';
 
-const RemovalQuestion = lazy(async () => {
+const RemovalQuestion = lazyScreen(async () => {
   const { DeletePrivateChatDialog, LeaveGroupView } = await import('../../telegram/dialogs');
-  return {
-    default: (props: { chat: Td.chat; onClose(): void }) =>
-      chatKindOf(props.chat) === 'private' ? (
-        <DeletePrivateChatDialog {...props} />
-      ) : (
-        <LeaveGroupView {...props} />
-      ),
-  };
-});
+  return (props: { chat: Td.chat; onClose(): void }) =>
+    chatKindOf(props.chat) === 'private' ? (
+      <DeletePrivateChatDialog {...props} />
+    ) : (
+      <LeaveGroupView {...props} />
+    );
+}, null);
 
 const ICON_PX = 18;
 const TOAST_MS = 6000;
@@ -67,13 +65,11 @@ export function ChatListActions() {
     <>
       {menu && <ChatMenu {...menu} />}
       {removing && (
-        <Suspense>
-          <RemovalQuestion
-            key={removing.id}
-            chat={removing}
-            onClose={() => useChatMenuStore.setState({ removing: null })}
-          />
-        </Suspense>
+        <RemovalQuestion
+          key={removing.id}
+          chat={removing}
+          onClose={() => useChatMenuStore.setState({ removing: null })}
+        />
       )}
       <Snackbar
         key={failure}
@@ -99,6 +95,8 @@ function ChatMenu({
   const folders = useChatFoldersStore((state) => state.folders);
   const pinLimit = usePremiumLimit('pinnedChats').max;
   const ownId = useUserStore((state) => state.user_id);
+  // So that the question comes with the choice, not in the middle of the next word.
+  useEffect(() => RemovalQuestion.preload(), []);
 
   const kind = chatKindOf(chat);
   const archived = isInList(chat, { _: 'chatListArchive' });

@@ -1,7 +1,8 @@
-import { type KeyboardEvent, lazy, memo, Suspense, useEffect, useRef, useState } from 'react';
+import { type KeyboardEvent, memo, useEffect, useRef, useState } from 'react';
 import { type UserStays, whileUserStays } from '../../foundation/routes';
 import {
   firstResult,
+  lazyScreen,
   type ResizablePanelBinding,
   reachResults,
   SearchBar,
@@ -14,7 +15,7 @@ import type { ChatCategory } from './categories';
 import styles from './UnifiedChatPanel.module.css';
 import { type ChatPanelSelection, useUnifiedChatPanel } from './useUnifiedChatPanel';
 
-const NewChatDialog = lazy(async () => ({ default: (await import('./NewChatDialog')).NewChatDialog }));
+const NewChatDialog = lazyScreen(async () => (await import('./NewChatDialog')).NewChatDialog, null);
 
 interface UnifiedChatPanelProps extends ChatPanelSelection {
   onCategorySelect(category: ChatCategory): void;
@@ -68,7 +69,7 @@ export const UnifiedChatPanel = memo(function UnifiedChatPanel({
 
   return (
     <div ref={root} className={styles.panel} style={isSinglePane ? undefined : size.style}>
-      <div className={styles.header}>
+      <div className={styles.header} onPointerOver={NewChatDialog.preload}>
         <SearchBar
           fullWidth
           showClearButton
@@ -97,13 +98,11 @@ export const UnifiedChatPanel = memo(function UnifiedChatPanel({
       </div>
       <ChatListActions />
       {newChatKind && (
-        <Suspense>
-          <NewChatDialog
-            kind={newChatKind}
-            onCreated={() => leaveWhatHides(newChatKind)}
-            onClose={() => setNewChatKind(null)}
-          />
-        </Suspense>
+        <NewChatDialog
+          kind={newChatKind}
+          onCreated={() => leaveWhatHides(newChatKind)}
+          onClose={() => setNewChatKind(null)}
+        />
       )}
       {!isSinglePane && <ResizeGrip size={size} />}
     </div>

@@ -120,6 +120,24 @@ it('saves only what the user changed, and stays in edit mode after a partial fai
   ]);
 });
 
+it('closes once the edits are saved, and asks only if they are not', async () => {
+  const { result, props } = await open({ initialIntent: 'edit_fields' });
+  act(() => result.current.edits.edit({ firstName: 'Augusta' }));
+  const close = () => act(() => result.current.leaving.leave(props.onClose));
+  for (const failures of [[{ key: 'name', error: 'No' }], []]) {
+    const answer = deferred<{ contacts: []; succeeded: []; failures: typeof failures }>();
+    bridge.answer('contacts:runWorkflow', () => answer.promise);
+    act(() => void result.current.edits.saveEdits());
+    close();
+    expect(result.current.leaving.isAsking).toBe(false);
+    expect(props.onClose).not.toHaveBeenCalled();
+    await act(async () => answer.resolve({ contacts: [], succeeded: [], failures }));
+    expect(result.current.leaving.isAsking).toBe(failures.length > 0);
+    act(() => result.current.leaving.stay());
+  }
+  expect(props.onClose).toHaveBeenCalledOnce();
+});
+
 it('tells what a colleague has made of a name that is being changed', async () => {
   const { result, rerender, props } = await open({ initialIntent: 'edit_fields' });
   act(() => result.current.edits.edit({ firstName: 'Augusta' }));

@@ -2,12 +2,13 @@ import { useEffect, useState } from 'react';
 import type { ContactRecord } from '../../../shared/contact-records';
 import { workspaceRoleCapabilities } from '../../../shared/roles';
 import { useFollow, useLatest } from '../../foundation/kit';
+import { type UserStays, whileUserStays } from '../../foundation/routes';
 import { useSelectedWorkspaceStore } from '../../foundation/stores';
-import { usePersistentViewActive } from '../../foundation/ui';
+import { useHold, usePersistentViewActive } from '../../foundation/ui';
 import { contactsClient, type NamedItem, scopeOf, useContactCapabilities } from '../model';
 import { type ContactIntent, type DrawerDialog, INTENT_EFFECTS } from './intents';
 import { useContactDetailWatch } from './useContactDetailWatch';
-import { useContactEdits } from './useContactEdits';
+import { type ContactEdits, useContactEdits } from './useContactEdits';
 import { useContactNotes } from './useContactNotes';
 import { useLabelOptions } from './useLabelOptions';
 import { useOperations } from './useOperations';
@@ -37,18 +38,24 @@ function useIncludedPeople(contact: ContactRecord, canReadAll: boolean) {
   return { included: value ?? contact.includedPeople, isComplete: !canReadAll || value !== undefined };
 }
 
-/** Asks for confirmation before unsaved edits are discarded. */
-function useLeaving(hasUnsaved: boolean) {
-  const [held, setHeld] = useState<(() => void) | null>(null);
-  const ask = (action: () => void) => setHeld(() => action);
+/** Asks for confirmation before unsaved edits are discarded. While they are being saved, the answer is awaited first. */
+function useLeaving({ editsDirty, saving }: ContactEdits, hasFailed: boolean) {
+  const [held, setHeld] = useState<{ action(): void; userStays: UserStays } | null>(null);
+  const isAwaiting = useHold(saving);
+  const ask = (action: () => void) => setHeld({ action, userStays: whileUserStays() });
+  useEffect(() => {
+    if (!held || editsDirty) return;
+    setHeld(null);
+    if (!hasFailed && held.userStays()) held.action();
+  }, [held, editsDirty, hasFailed]);
   return {
-    isAsking: held !== null,
+    isAsking: held !== null && !isAwaiting,
     ask,
-    leave: (action: () => void) => (hasUnsaved ? ask(action) : action()),
+    leave: (action: () => void) => (editsDirty ? ask(action) : action()),
     stay: () => setHeld(null),
     confirm() {
       setHeld(null);
-      held?.();
+      held?.action();
     },
   };
 }
@@ -69,7 +76,7 @@ export function useContactDetail({
   const watch = useContactDetailWatch(contact.organizationId, contact.id, activeTab === 'notes');
   const edits = useContactEdits(contact, capabilities, operations, onChanged);
   const notes = useContactNotes(contact, watch, operations, onChanged);
-  const leaving = useLeaving(edits.editsDirty);
+  const leaving = useLeaving(edits, operations.message !== null);
   // A notification leads to a chat from anywhere, and must not open it behind the drawer.
   const isOnScreen = usePersistentViewActive();
   const latestLeave = useLatest(() => leaving.leave(onClose));

@@ -36,6 +36,7 @@ export function useContactEdits(
   const [touched, setTouched] = useState<ContactEdit | null>(null);
   /** The names as they were when the user began to change them. */
   const [namesBefore, setNamesBefore] = useState<Partial<ContactName>>({});
+  const [saving, setSaving] = useState(false);
   const workflows = useContactWorkflows();
   const latestContact = useLatest(contact);
   const draft = draftOf(contact, touched ?? {});
@@ -51,6 +52,7 @@ export function useContactEdits(
 
   return {
     editing: touched !== null,
+    saving,
     setEditing(editing: boolean): void {
       setTouched((held) => (editing ? (held ?? {}) : null));
       if (!editing) setNamesBefore({});
@@ -89,6 +91,7 @@ export function useContactEdits(
         return operations.setMessage('Enter a name of 1–80 characters.');
       if (operations.busy) return;
       if (Object.keys(changes).length === 0) return setTouched(null);
+      setSaving(true);
       await operations.perform(async (isOpen) => {
         const {
           contacts: [saved],
@@ -116,6 +119,7 @@ export function useContactEdits(
           setNamesBefore({});
         }
       });
+      setSaving(false);
     },
   };
 }

@@ -102,12 +102,16 @@ it('lets others go first while it is interrupted, and ends there once nobody wai
   expect(await interrupted).toMatchObject({ succeeded: ['a'], failures: [dropped] });
 
   const unhindered = run({ ...assign, requestId: 'unhindered' });
+  const inTurn = run({ ...assign, requestId: 'in turn' });
+  const discarded = run({ ...save({ subgroupId: null }), requestId: 'discarded' });
   mutate.mockImplementationOnce(async () => {
-    runner.abandon('unhindered');
+    for (const requestId of ['unhindered', 'in turn', 'discarded']) runner.abandon(requestId);
     return done;
   });
   expect(await unhindered).toMatchObject({ succeeded: ['a', 'b'] });
-  expect(mutate).toHaveBeenCalledTimes(5);
+  expect(await inTurn).toMatchObject({ succeeded: ['a', 'b'] });
+  expect(await discarded).toMatchObject({ succeeded: [] });
+  expect(mutate).toHaveBeenCalledTimes(7);
 });
 
 it('imports a person named twice once, and reports nobody as imported who did not come back', async () => {

@@ -98,6 +98,12 @@ class Run {
     this.abandonment.abort();
   }
 
+  /** Edits are discarded by closing their form; what else was begun goes on until it is interrupted. */
+  private get isAbandoned(): boolean {
+    const mayEnd = this.request.kind === 'save' || this.interruptedMs !== null;
+    return mayEnd && this.abandonment.signal.aborted;
+  }
+
   /** Waits until the interrupted step can be sent again. */
   pause(): Promise<void> {
     return delay(this.clock, retryDelayMs(this.interruptions - 1), this.abandonment.signal);
@@ -107,7 +113,7 @@ class Run {
   async goOn(): Promise<boolean> {
     const { request, steps, failures } = this;
     this.check();
-    if (this.abandonment.signal.aborted) this.dropRemaining();
+    if (this.isAbandoned) this.dropRemaining();
     if (this.interruptedMs === null) this.report('running');
     while (this.completed < steps.length) {
       const isSettled = await this.take(steps[this.completed]!);

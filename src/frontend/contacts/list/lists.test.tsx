@@ -2,6 +2,7 @@ import { act, renderHook, waitFor } from '@testing-library/react';
 import { beforeEach, expect, it, vi } from 'vitest';
 import { useNoteDraftsStore } from '../../foundation/stores';
 import { scriptBridge } from '../../foundation/testing';
+import { ToastContext } from '../../foundation/ui';
 import { sampleContact } from '../model/testing';
 import { useContactsPage } from './useContactsPage';
 import { useSubgroupContacts } from './useSubgroupContacts';
@@ -130,7 +131,10 @@ it('offers a subgroup only those who can be added, and keeps the report of a par
     return { contacts: [], failures: [{ key: 'b', error: 'No' }] };
   });
   const onAddClose = vi.fn();
-  const { result } = renderHook(() => useSubgroupContacts(SUBGROUP, true, onAddClose));
+  const toasts = { show: vi.fn() };
+  const { result, unmount } = renderHook(() => useSubgroupContacts(SUBGROUP, true, onAddClose), {
+    wrapper: ({ children }) => <ToastContext value={toasts as never}>{children}</ToastContext>,
+  });
   await waitFor(() =>
     expect([idsOf(result.current.addCandidates), result.current.loading]).toEqual([['a', 'b'], false]),
   );
@@ -141,4 +145,12 @@ it('offers a subgroup only those who can be added, and keeps the report of a par
   announceChange();
   await waitFor(() => expect(idsOf(result.current.contacts)).toEqual(['a', 'in']));
   expect(result.current.message).toBe('1 added; 1 failed and can be retried. Ada Byron: No');
+
+  act(() => result.current.adding.run([contacts[1]!]));
+  unmount();
+  await waitFor(() =>
+    expect(toasts.show).toHaveBeenCalledWith(
+      expect.objectContaining({ title: 'Contacts missing in Events' }),
+    ),
+  );
 });

@@ -1,7 +1,9 @@
-import { useEffect, useEffectEvent, useState } from 'react';
+import { useContext, useEffect, useEffectEvent, useState } from 'react';
 import type { ContactRecord } from '../../../shared/contact-records';
 import { formatCount } from '../../foundation/format';
-import { announce, useAsyncAction, useFollow } from '../../foundation/kit';
+import { announce, useAsyncAction, useFollow, useScopeGuard } from '../../foundation/kit';
+import { guardSession } from '../../foundation/stores';
+import { ToastContext } from '../../foundation/ui';
 import {
   contactsClient,
   describeContactError,
@@ -23,7 +25,7 @@ export type SubgroupContactList = ReturnType<typeof useSubgroupContacts>;
 
 /** The contacts of one subgroup; its view must be keyed by the subgroup. */
 export function useSubgroupContacts(
-  { id, organizationId }: ContactSubgroup,
+  { id, organizationId, name }: ContactSubgroup,
   addOpen: boolean,
   onAddClose: () => void,
 ) {
@@ -40,6 +42,8 @@ export function useSubgroupContacts(
   const [report, setReport] = useState<string | null>(null);
 
   const workflows = useContactWorkflows(addOpen);
+  const panel = useScopeGuard();
+  const toasts = useContext(ToastContext);
 
   const followed = useFollow(addOpen ? id : null, {
     subscribe: ({ refresh }) => onTablesChanged(organizationId, CONTACT_TABLES, refresh),
@@ -73,6 +77,8 @@ export function useSubgroupContacts(
 
   const adding = useAsyncAction(
     async (contacts: readonly ContactRecord[]) => {
+      const isShown = panel.begin();
+      const inSession = guardSession();
       const names = new Map(contacts.map((contact) => [contact.id, contact.name]));
       const { failures } = await workflows.run({
         kind: 'assign',
@@ -83,10 +89,12 @@ export function useSubgroupContacts(
       });
       void rows.refresh();
       if (failures.length === 0) announce(`${formatCount(contacts.length, 'contact')} added`);
-      else
-        setReport(
-          `${contacts.length - failures.length} added; ${failures.length} failed and can be retried. ${describeFailures(failures, names)}`,
-        );
+      else {
+        const body = `${contacts.length - failures.length} added; ${failures.length} failed and can be retried. ${describeFailures(failures, names)}`;
+        if (isShown()) setReport(body);
+        else if (inSession())
+          toasts?.show({ variant: 'error', title: `Contacts missing in ${name}`, body, duration: 0 });
+      }
     },
     { scope: addOpen, describeError: describeContactError, onSuccess: onAddClose },
   );

@@ -136,16 +136,19 @@ it('keeps formats and all that Telegram has not confirmed through a restart', as
 it.each([
   ['is back in its draft after a restart', 'next', 'unanswered\nbegun since', 0],
   ['is asked for again after a reload', 'run', 'begun since', 1],
-])('a message without an answer %s', (_case, runId, text, interrupted) => {
+])('a message without an answer %s', async (_case, runId, text, interrupted) => {
   const before = openDraft();
+  before.saveRemote.mockReturnValue(new Promise(() => {}));
   before.type('unanswered');
   before.draft.dispatch({ type: 'taken', id: 'a', files: [] });
   const [message] = before.draft.state.getState().outgoing;
   const request = { requestId: 'a', method: 'sendMessage', preserveDraft: false, params: {} } as const;
   before.draft.dispatch({ type: 'divided', id: 'a', parts: [{ ...message!, request }] });
   before.type('begun since');
+  await before.clock.advance(1000);
 
   const after = openDraft({ ...before, runId });
+  after.hear('begun since', before.clock.now() + 1000); // this device's own save, whose answer never came
   expect(after.shown()).toBe(text);
   expect(after.draft.takeInterrupted()).toHaveLength(interrupted);
 });

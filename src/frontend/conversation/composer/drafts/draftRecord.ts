@@ -26,7 +26,9 @@ export type DraftRecord = Omit<ComposerDraft, 'updatedAt'>;
 
 /** Everything that would be lost if the page closed; null if there is nothing. */
 export function recordOfDraft(state: DraftState, isOfChat: boolean, runId: string): DraftRecord | null {
-  const { content, reply, changedAt, savedAt, telegram, outgoing, editedMessageId } = state;
+  const { content, reply, changedAt, savedAt, saving, outgoing, editedMessageId } = state;
+  // If the program ends before the answer, the draft that Telegram then has is this one, not another device's.
+  const telegram = saving?.draft ?? state.telegram;
   // Telegram does not store the topic of the replied message, and refused messages are merged into the text.
   const needsWords = !isOnTelegram(state) || reply?.topicId !== undefined || outgoing.length > 0;
   const hasWords = isOfChat ? needsWords : !isBlank(content);

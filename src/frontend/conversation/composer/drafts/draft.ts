@@ -35,6 +35,7 @@ export class Draft {
   isOnScreen = false;
   private interrupted: readonly OutgoingMessage[];
   private holds = 0;
+  private isSaving = false;
   private cancelSave: (() => void) | null = null;
   /** How many saves have failed since the last change. */
   private failures = 0;
@@ -124,11 +125,13 @@ export class Draft {
     this.unschedule();
     const state = this.state.getState();
     const { saveRemote } = this.storage;
-    if (!saveRemote || this.isDisposed || state.saving || this.holds > 0 || !needsSaving(state)) return;
+    if (!saveRemote || this.isDisposed || this.isSaving || this.holds > 0 || !needsSaving(state)) return;
 
+    this.isSaving = true;
     this.dispatch({ type: 'saving' });
     const isNews = !isBlank(state.content) || !isBlank(state.telegram.content);
     const isSaved = !isNews || (await saveRemote(state));
+    this.isSaving = false;
     this.dispatch({ type: isSaved ? 'saved' : 'notSaved' });
     if (this.cancelSave) return;
     if (isSaved) return this.flush();

@@ -64,7 +64,10 @@ export interface DraftState {
   savedAt: number;
   /** The draft that Telegram has. */
   telegram: TelegramDraft;
-  /** The draft being saved to Telegram, and the one that Telegram had before. */
+  /**
+   * The draft being saved to Telegram, and the one that Telegram had before. After a restart it is the save that was
+   * interrupted, so that its result is not taken for a draft from another device.
+   */
   saving: { draft: TelegramDraft; before: TelegramDraft } | null;
   /** Unfinished edits, and those that Telegram has not confirmed; the last begun is last. */
   edits: readonly MessageEdit[];

@@ -7,7 +7,14 @@ import type { ComposerDraft } from '../../foundation/stores';
 import { deferred, scriptBridge } from '../../foundation/testing';
 import { ALL_SEND_RIGHTS, attachmentFromPath, plainFormattedText } from '../../telegram/content';
 import { Draft } from './drafts/draft';
-import { isAwaited, NO_TELEGRAM_DRAFT, refusedMessage, shownContent, shownEdit } from './drafts/draftMachine';
+import {
+  isAwaited,
+  NO_TELEGRAM_DRAFT,
+  needsSaving,
+  refusedMessage,
+  shownContent,
+  shownEdit,
+} from './drafts/draftMachine';
 import { ComposerSender } from './sending';
 
 const bridge = scriptBridge();
@@ -124,8 +131,10 @@ class World {
       await this.clock.advance(100);
       if (this.answers.some((answer) => answer.place === place)) return;
       const held = place.page.draft.state.getState();
-      this.forget(held.content.text);
-      place.draft = { text: this.newWord(), replyTo: null, date: this.clock.now() };
+      const text = this.newWord();
+      const isWriting = needsSaving(held) && held.content.text && this.clock.now() < held.changedAt + 2000;
+      this.forget(isWriting ? text : held.content.text);
+      place.draft = { text, replyTo: null, date: this.clock.now() };
       this.tellDraft(place);
     },
     reload: () => {

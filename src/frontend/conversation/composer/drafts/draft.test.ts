@@ -85,6 +85,11 @@ it('takes the newer of a text here and a text from another device', async () => 
   await clock.advance(1000);
   hear('mine', clock.now() - 3000); // an old copy, though everything here is saved
   expect(shown()).toBe('mine, and more');
+  type('mine, and more to');
+  hear('put away on the phone', clock.now() + 200);
+  expect(shown()).toBe('mine, and more to');
+  await clock.advance(1000);
+  expect(saveRemote.mock.lastCall?.[0].content.text).toBe('mine, and more to');
   hear('newer');
   expect(shown()).toBe('newer');
   hear('');

@@ -119,6 +119,9 @@ export type DraftEvent =
   | { type: 'editSaved'; messageId: number; content: Td.formattedText }
   | { type: 'editCancelled'; messageId: number };
 
+/** Whoever has typed and not paused for this long is still writing. */
+const WRITING_PAUSE_MS = 2000;
+
 const EMPTY_TEXT = plainFormattedText('');
 export const NO_TELEGRAM_DRAFT: TelegramDraft = { content: EMPTY_TEXT, reply: null, date: 0 };
 
@@ -218,7 +221,7 @@ function leaveEdit(state: DraftState): DraftState {
   return { ...state, edits, editedMessageId: null };
 }
 
-/** Takes over the draft that Telegram has, if it is newer than what was written here. */
+/** Takes over the draft that Telegram has, if it is newer than what was written here and nobody is writing. */
 function hearDraft(state: DraftState, draft: TelegramDraft): DraftState {
   // Telegram may repeat an old draft in the open chat.
   const isRepeated = !isBlank(draft.content) && draft.date < state.telegram.date;
@@ -231,6 +234,9 @@ function hearDraft(state: DraftState, draft: TelegramDraft): DraftState {
   if (isBlank(draft.content) ? !state.isAdopted : draft.date <= state.changedAt) return next;
   const { content, reply } = draft;
   const version = Math.max(state.changedAt, draft.date);
+  // A phone saves its draft only when it is put away, which must not replace the sentence that is being written here.
+  const isWriting = needsSaving(state) && !isBlank(state.content);
+  if (isWriting && draft.date < state.changedAt + WRITING_PAUSE_MS) return { ...next, changedAt: version };
   return { ...next, content, reply, isAdopted: true, changedAt: version, savedAt: version };
 }
 

@@ -104,6 +104,7 @@ export function useContactNotes(
             variant: 'error',
             title: `The notes about ${contact.name} could not be changed`,
             body: describeContactError(error),
+            duration: 0,
           });
         throw error;
       }

@@ -3,6 +3,7 @@ import type * as Td from 'tdlib-types';
 import { subgroupMemberActions } from '../../../shared/roles';
 import type { Subgroup } from '../../../shared/workspace-records';
 import { localDbClient } from '../../foundation/clients';
+import { fullName } from '../../foundation/format';
 import { Delete, MinusCircleIcon } from '../../foundation/icons';
 import { useLatest } from '../../foundation/kit';
 import {
@@ -24,7 +25,7 @@ import { useCloseWhenGone } from '../common';
 import { MemberCard } from './MemberCard';
 import { MemberGrid } from './MemberGrid';
 import { MemberProfileDialog } from './MemberProfileDialog';
-import { useAttempt, useMarks } from './memberCommands';
+import { cachedUser, useAttempt, useMarks } from './memberCommands';
 import { CANNOT_MANAGE_ROLES, RoleDialog } from './RoleDialog';
 import { useDialogMember } from './useDialogMember';
 import { useMembershipDirectory } from './useMembershipDirectory';
@@ -77,21 +78,21 @@ export function SubgroupMembersPanel({ subgroup, onNavigateToChat }: SubgroupMem
       manageRoles: setRoleUserId,
       async changeRole(userId, role) {
         markChanging(userId, true);
-        await attempt('role', () =>
+        await attempt('role', userId, () =>
           changeSubgroupMemberRole(organizationId, subgroupId, { telegram_user_id: userId, role }),
         );
         markChanging(userId, false);
       },
       remove: (userId) =>
         hideDuring(userId, () =>
-          attempt('remove', () =>
+          attempt('remove', userId, () =>
             removeMemberFromEntity({ organizationId, subgroupId, targetUserTelegramId: userId }),
           ),
         ),
       askToRemoveFromAllChats: setLeaverId,
       openProfile: setProfile,
       async message(userId) {
-        await attempt('message', async () => {
+        await attempt('message', userId, async () => {
           if (await openPrivateChat(userId)) afterNavigation.current();
         });
       },
@@ -102,7 +103,7 @@ export function SubgroupMembersPanel({ subgroup, onNavigateToChat }: SubgroupMem
   const removeFromAllChats = (userId: string) => {
     setLeaverId(null);
     void hideDuring(userId, () =>
-      attempt('offboardFromSubgroup', () => offboardFromSubgroup(subgroup, userId)),
+      attempt('offboardFromSubgroup', userId, () => offboardFromSubgroup(subgroup, userId)),
     );
   };
 
@@ -138,7 +139,13 @@ export function SubgroupMembersPanel({ subgroup, onNavigateToChat }: SubgroupMem
         <ConfirmDialog
           isOpen
           heading="Remove from subgroup and all chats"
-          message="This user will only be removed from chats you own or administer over them in Telegram"
+          message={
+            <>
+              <strong>{fullName(cachedUser(leaverId))}</strong>
+              <br />
+              This user will only be removed from chats you own or administer over them in Telegram
+            </>
+          }
           confirmLabel="Okay"
           confirmVariant="danger"
           onConfirm={() => removeFromAllChats(leaverId)}

@@ -2,6 +2,7 @@
 
 import { useCallback, useContext, useState } from 'react';
 import type * as Td from 'tdlib-types';
+import { fullName } from '../../foundation/format';
 import { announce } from '../../foundation/kit';
 import { logFailure } from '../../foundation/observability';
 import { useMembershipGridStore } from '../../foundation/stores';
@@ -26,23 +27,33 @@ const OUTCOMES = {
 } as const;
 
 /**
- * Runs a command; resolves to whether it succeeded. A failure is logged and shown to the user, also once the list
- * has been closed.
+ * Runs a command about one member, or several; resolves to whether it succeeded. A failure is logged and shown to the
+ * user, also once the list has been closed.
  */
-export type Attempt = (kind: keyof typeof OUTCOMES, command: () => Promise<unknown>) => Promise<boolean>;
+export type Attempt = (
+  kind: keyof typeof OUTCOMES,
+  userId: string | number | null,
+  command: () => Promise<unknown>,
+) => Promise<boolean>;
 
 export function useAttempt(): Attempt {
   const toasts = useContext(ToastContext);
   return useCallback<Attempt>(
-    async (kind, command) => {
+    async (kind, userId, command) => {
       const [heading, sentence, success] = OUTCOMES[kind];
+      const name = userId === null ? '' : fullName(cachedUser(String(userId)));
       try {
         await command();
         if (success) announce(success);
         return true;
       } catch (error) {
         logFailure(heading, error);
-        toasts?.show({ variant: 'error', title: `${sentence} Please try again.` });
+        toasts?.show({
+          variant: 'error',
+          title: `${sentence} Please try again.`,
+          body: name,
+          duration: 0,
+        });
         return false;
       }
     },

@@ -65,8 +65,9 @@ test('a removed card goes at once, and returns with a word when the removal fail
   expect(screen.queryByRole('article')).toBeNull();
 
   removal.reject(new Error('Not allowed'));
-  await screen.findByText('Could not remove the member. Please try again.');
+  const notice = await screen.findByText('Could not remove the member. Please try again.');
   await card();
+  expect(notice.parentElement?.textContent).toContain('Mina');
 });
 
 test('the choice of a role outlasts the card, and closes with a word once a colleague has removed the person', async () => {

@@ -31,7 +31,7 @@ export function useUndiscoveredMembers(orgId: string, directory: MembershipDirec
   );
   const removal = useAsyncAction(async (userIds: readonly string[]) => {
     setAsked(null);
-    await attempt('removeUndiscovered', async () => {
+    await attempt('removeUndiscovered', null, async () => {
       const failures: unknown[] = [];
       for (const userId of userIds) {
         if (cachedUser(userId)) continue; // discovered since then

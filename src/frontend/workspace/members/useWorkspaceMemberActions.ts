@@ -27,14 +27,16 @@ export function useWorkspaceMemberActions(orgId: string, attempt: Attempt) {
       const key = roleOverlayKey('organization', orgId, userId);
       markChanging(userId, true);
       setOverlay(key, role);
-      if (!(await attempt('role', () => changeOrgMemberRole(orgId, { telegram_user_id: userId, role }))))
+      if (
+        !(await attempt('role', userId, () => changeOrgMemberRole(orgId, { telegram_user_id: userId, role })))
+      )
         clearOverlay(key);
       markChanging(userId, false);
     }
 
     async function remove(userId: string): Promise<void> {
       markWaiting(userId, true);
-      if (await attempt('remove', () => removeOrgMember(orgId, userId))) {
+      if (await attempt('remove', userId, () => removeOrgMember(orgId, userId))) {
         markRemoved(userId, true);
         await delay(systemClock, FADE_MS);
         markRemoved(userId, false);
@@ -45,7 +47,7 @@ export function useWorkspaceMemberActions(orgId: string, attempt: Attempt) {
     async function removeFromAllChats(userId: string): Promise<void> {
       setDialog(null);
       markWaiting(userId, true);
-      await attempt('offboard', () =>
+      await attempt('offboard', userId, () =>
         changeMemberships({ organizationId: orgId, action: 'remove', userIds: [userId] }),
       );
       markWaiting(userId, false);
@@ -66,7 +68,7 @@ export function useWorkspaceMemberActions(orgId: string, attempt: Attempt) {
       remove: (userId) => void remove(userId),
       askToRemoveFromAllChats: (userId) => setDialog({ kind: 'offboard', userId }),
       openProfile: (user) => setDialog({ kind: 'profile', user }),
-      message: (userId) => void attempt('message', () => openPrivateChat(userId)),
+      message: (userId) => void attempt('message', userId, () => openPrivateChat(userId)),
     };
     return { ...cardActions, removeFromAllChats };
   }, [orgId, attempt, markChanging, markWaiting, markRemoved]);

@@ -31,7 +31,7 @@ export function DiscussionView({ post, onClose }: { post: ChannelPost; onClose()
           <ArrowLeft />
         </IconButton>
         <h2>Discussion</h2>
-        {discussion && <span>{commentCountText(discussion.commentCount)}</span>}
+        {discussion && <span>{commentCountText(discussion.thread.reply_info?.reply_count ?? 0)}</span>}
       </div>
       {discussion ? (
         <Comments {...discussion} onNearStart={loadOlder} />

@@ -26,8 +26,6 @@ export interface Discussion {
   chat: Td.chat;
   /** Oldest first. */
   comments: readonly Td.message[];
-  /** Of all comments, also those that have not been loaded. */
-  commentCount: number;
 }
 
 const COMMENTS_PER_PAGE = 100;
@@ -59,19 +57,13 @@ export function useDiscussion({ chatId, messageId }: ChannelPost): {
     return feed.current.stop;
   }, [chatId, messageId, place, gaps]);
 
-  const [newCount, setNewCount] = useState<number>();
-  useTelegramUpdate('updateMessageInteractionInfo', { chatId, messageId }, ({ interaction_info }) =>
-    setNewCount(interaction_info?.reply_info?.reply_count),
-  );
-  const commentCount = newCount ?? place?.thread.reply_info?.reply_count ?? 0;
-
   const error = placeError ?? commentsError;
   useEffect(() => {
     if (error) logFailure('Failed to load thread:', error);
   }, [error]);
 
   return {
-    discussion: place && comments ? { ...place, comments, commentCount } : null,
+    discussion: place && comments ? { ...place, comments } : null,
     loadError: error ? errorMessageOr(error, 'Unable to load this discussion.') : null,
     loadOlder: () => feed.current?.loadOlder(),
   };

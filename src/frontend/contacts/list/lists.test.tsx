@@ -1,7 +1,7 @@
 import { act, renderHook, waitFor } from '@testing-library/react';
 import { beforeEach, expect, it, vi } from 'vitest';
 import { useNoteDraftsStore } from '../../foundation/stores';
-import { scriptBridge } from '../../foundation/testing';
+import { deferred, scriptBridge } from '../../foundation/testing';
 import { ToastContext } from '../../foundation/ui';
 import { sampleContact } from '../model/testing';
 import { useContactsPage } from './useContactsPage';
@@ -56,6 +56,20 @@ it("is read again as deep as it was for a colleague's change, and on the way bac
   rerender(true);
   await waitFor(() => expect(result.current.contacts[0]?.name).toBe('Changed elsewhere'));
   expect(result.current.contacts).toHaveLength(100);
+});
+
+it('opens the chat of the last contact that was chosen, also while an earlier answer is awaited', async () => {
+  bridge.answer('contacts:list', { items: [], nextToken: null, initialized: true });
+  const answers = [deferred<never>(), deferred<never>()];
+  bridge.answer('tdlib-invoke', ({ params }) => answers[Number(params?.user_id) - 1]!.promise);
+  const { result } = renderHook(() => useContactsPage('w', true));
+  for (const telegramUserId of ['1', '2'])
+    act(() => result.current.openMessage(sampleContact({ telegramUserId })));
+  expect(bridge.calls('tdlib-invoke')).toHaveLength(2);
+  await act(async () => answers[0]!.reject(new Error('Refused')));
+  expect(result.current.error).toBeNull();
+  await act(async () => answers[1]!.reject(new Error('Refused')));
+  expect(result.current.error).toBe('Could not open the chat. Try again.');
 });
 
 it('follows the opened contact, and closes it when it is gone', async () => {

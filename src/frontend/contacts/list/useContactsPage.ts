@@ -1,6 +1,6 @@
 import { useEffect, useEffectEvent, useRef, useState } from 'react';
 import type { ContactRecord } from '../../../shared/contact-records';
-import { useAsyncAction, useDebouncedValue, useLatest, usePagedList } from '../../foundation/kit';
+import { useDebouncedValue, useLatest, usePagedList, useScopeGuard } from '../../foundation/kit';
 import { contactsClient, describeContactError, onTablesChanged, usePrivateChats } from '../model';
 import { CONTACT_TABLES, useContactList } from './useContactList';
 
@@ -45,14 +45,16 @@ export function useContactsPage(organizationId: string, active: boolean) {
   }, [active]);
 
   const list = useContactList({ organizationId, rows: pages.rows });
-  const lastMessaged = useRef<ContactRecord>(null);
-  const messaging = useAsyncAction(
-    (contact: ContactRecord) => {
-      lastMessaged.current = contact;
-      return contactsClient.message(contact.telegramUserId);
-    },
-    { describeError: describeContactError },
-  );
+  const messages = useScopeGuard();
+  const [unopened, setUnopened] = useState<{ contact: ContactRecord; reason: string } | null>(null);
+  /** The last press counts, also while Telegram has not answered an earlier one. */
+  function openMessage(contact: ContactRecord): void {
+    const isLatest = messages.beginLatest();
+    setUnopened(null);
+    contactsClient.message(contact.telegramUserId).catch((error) => {
+      if (isLatest()) setUnopened({ contact, reason: describeContactError(error) });
+    });
+  }
 
   return {
     ...list,
@@ -65,14 +67,14 @@ export function useContactsPage(organizationId: string, active: boolean) {
     loadingMore: pages.pending === 'more',
     /** The first load has ended, successfully or not. */
     hasAnswered: !pages.loading,
-    error: messaging.error ?? (pages.error ? describeContactError(pages.error) : null),
+    error: unopened?.reason ?? (pages.error ? describeContactError(pages.error) : null),
     retry() {
-      if (messaging.error && lastMessaged.current) messaging.run(lastMessaged.current);
+      if (unopened) openMessage(unopened.contact);
       else void pages.reload(pages.rows.length + 1);
     },
     canLoadMore: pages.hasMore && !pages.pending && !pages.error,
     loadMore: () => void pages.loadMore(),
     dmByUserId: usePrivateChats(list.contacts.map((contact) => contact.telegramUserId)),
-    openMessage: messaging.run,
+    openMessage,
   };
 }

@@ -92,10 +92,11 @@ const shelves: Record<string, (app: SandboxApp) => Standing[] | Promise<Standing
     ),
   'notes on this device': async (app) =>
     Object.entries(await readStored<StoredNotes>(app.page, 'zulvo.contact.notes')).flatMap(
-      ([contactId, { composed, edited }]) => {
-        const places = [notesAbout(app, contactId)];
+      ([key, { composed, edited }]) => {
+        const [workspaceId, contactId] = key.split('/');
+        const places = [`notes ${contactId} in ${workspaceId}`];
         return [
-          { id: `new note about ${contactId}`, places, text: composed.body },
+          { id: `new note about ${key}`, places, text: composed.body },
           ...(edited ? [{ id: edited.noteId, places, text: edited.body }] : []),
         ];
       },

@@ -1,24 +1,28 @@
+import type { ContactScope } from '../../../shared/contact-requests';
 import { type NoteDraft, type NoteDrafts, useNoteDraftsStore } from '../../foundation/stores';
 
 const EMPTY_NOTE: NoteDraft = { body: '', visibility: 'shared' };
 const NO_DRAFTS: NoteDrafts = { composed: EMPTY_NOTE, edited: null, posting: null };
 
+/** Workspaces may number their contacts alike. */
+export const draftsKeyOf = ({ organizationId, contactId }: ContactScope) => `${organizationId}/${contactId}`;
+
 /** The drafts outlive the drawer and the program, until their note is posted or given up. */
-export function useNoteDrafts(contactId: string): NoteDrafts {
-  return useNoteDraftsStore(({ drafts }) => drafts[contactId]) ?? NO_DRAFTS;
+export function useNoteDrafts(key: string): NoteDrafts {
+  return useNoteDraftsStore(({ drafts }) => drafts[key]) ?? NO_DRAFTS;
 }
 
 /** Notes written since the program started. */
 const ofThisRun = new WeakSet<NoteDraft>();
 
-export function changeNoteDrafts(contactId: string, change: (held: NoteDrafts) => Partial<NoteDrafts>): void {
-  useNoteDraftsStore.setState(({ drafts: { [contactId]: held = NO_DRAFTS, ...others } }) => {
+export function changeNoteDrafts(key: string, change: (held: NoteDrafts) => Partial<NoteDrafts>): void {
+  useNoteDraftsStore.setState(({ drafts: { [key]: held = NO_DRAFTS, ...others } }) => {
     const changes = change(held);
     for (const note of [changes.composed, changes.posting]) if (note) ofThisRun.add(note);
     const next = { ...held, ...changes };
     const { composed, edited, posting } = next;
     const isEmpty = composed.body === '' && composed.visibility === 'shared' && !edited && !posting;
-    return { drafts: isEmpty ? others : { ...others, [contactId]: next } };
+    return { drafts: isEmpty ? others : { ...others, [key]: next } };
   });
 }
 
@@ -28,25 +32,26 @@ export function unsentWords({ composed, edited, posting }: NoteDrafts): string {
   return joinTexts(posting?.body ?? '', composed.body, rewritten);
 }
 
-export function unsentWordsAbout(contactId: string): string {
-  return unsentWords(useNoteDraftsStore.getState().drafts[contactId] ?? NO_DRAFTS);
+export function unsentWordsAbout(contact: ContactScope): string {
+  return unsentWords(useNoteDraftsStore.getState().drafts[draftsKeyOf(contact)] ?? NO_DRAFTS);
 }
 
 /** Ends the editing of a note in which nothing was changed. */
-export function dropUntouchedEdit(contactId: string): void {
-  changeNoteDrafts(contactId, ({ edited }) => (edited?.body === edited?.seen ? { edited: null } : {}));
+export function dropUntouchedEdit(key: string): void {
+  changeNoteDrafts(key, ({ edited }) => (edited?.body === edited?.seen ? { edited: null } : {}));
 }
 
-export const dropNoteDrafts = (contactId: string) => changeNoteDrafts(contactId, () => NO_DRAFTS);
+export const dropNoteDrafts = (contact: ContactScope) =>
+  changeNoteDrafts(draftsKeyOf(contact), () => NO_DRAFTS);
 
 /** Takes the note out of the composer, which is free for the next one at once. */
-export function beginPosting(contactId: string, note: NoteDraft): void {
-  changeNoteDrafts(contactId, () => ({ composed: EMPTY_NOTE, posting: note }));
+export function beginPosting(key: string, note: NoteDraft): void {
+  changeNoteDrafts(key, () => ({ composed: EMPTY_NOTE, posting: note }));
 }
 
 /** A note that was not posted stays in the composer, or returns there before what was written since. */
-export function endPosting(contactId: string, note: NoteDraft, wasPosted: boolean): void {
-  changeNoteDrafts(contactId, ({ composed, posting }) => {
+export function endPosting(key: string, note: NoteDraft, wasPosted: boolean): void {
+  changeNoteDrafts(key, ({ composed, posting }) => {
     if (composed === note) return { composed: wasPosted ? EMPTY_NOTE : note };
     if (posting !== note) return {};
     return { posting: null, composed: wasPosted ? composed : joinNotes(note, composed) };

@@ -224,7 +224,7 @@ it.each([
 ])('finds out after a restart whether a note was posted ($wasPosted)', async ({ wasPosted, composed }) => {
   const note = { body: 'Cut off', visibility: 'shared' } as const;
   const stored = { composed: { body: 'Next', visibility: 'shared' }, edited: null, posting: note } as const;
-  useNoteDraftsStore.setState({ drafts: { c1: stored } });
+  useNoteDraftsStore.setState({ drafts: { 'w/c1': stored } });
   bridge.fail('contacts:refreshNotes', 'Offline');
   const { result } = await open();
   await waitFor(() => expect(bridge.calls('contacts:refreshNotes')).toHaveLength(1));
@@ -249,7 +249,7 @@ it('drops a note that was posted right before a power cut, and keeps one that wa
   bridge.answer('contacts:refreshNotes', { payload: { items } });
   const restart = (body: string) => {
     const composed = { ...unsent.composed, body };
-    useNoteDraftsStore.setState({ drafts: { c1: { ...unsent, composed } } });
+    useNoteDraftsStore.setState({ drafts: { 'w/c1': { ...unsent, composed } } });
     return open();
   };
   const posted = await restart('Call in May');

@@ -15,6 +15,7 @@ import {
   beginPosting,
   changeNoteDrafts,
   cutOffNote,
+  draftsKeyOf,
   dropUntouchedEdit,
   endPosting,
   isCutOff,
@@ -53,10 +54,11 @@ export function useContactNotes(
   const { contacts } = window.zulvo;
   const toasts = useContext(ToastContext);
   const latestSnapshot = useLatest(snapshot);
-  const drafts = useNoteDrafts(contact.id);
+  const draftsKey = draftsKeyOf(scopeOf(contact));
+  const drafts = useNoteDrafts(draftsKey);
   const { composed, edited } = drafts;
   const changeDrafts = (change: (held: NoteDrafts) => Partial<NoteDrafts>) =>
-    changeNoteDrafts(contact.id, change);
+    changeNoteDrafts(draftsKey, change);
   // The notes returned by a command, or kept by a retry, are shown until the next snapshot arrives.
   const [interim, setInterim] = useState<{
     over: ContactDetailSnapshot | null;
@@ -70,10 +72,10 @@ export function useContactNotes(
   const original = payload?.items.find(({ id }) => id === edited?.noteId);
   const isEditedGone = edited !== null && payload !== null && !original;
   useEffect(() => {
-    if (isEditedGone) changeNoteDrafts(contact.id, asNewNote);
-  }, [isEditedGone, contact.id]);
+    if (isEditedGone) changeNoteDrafts(draftsKey, asNewNote);
+  }, [isEditedGone, draftsKey]);
 
-  useEffect(() => () => dropUntouchedEdit(contact.id), [contact.id]);
+  useEffect(() => () => dropUntouchedEdit(draftsKey), [draftsKey]);
 
   /** The notes as the backend has them now; null if it does not answer. */
   const readNotes = () =>
@@ -87,9 +89,9 @@ export function useContactNotes(
   useEffect(() => {
     if (!cutOff || !snapshot) return; // each snapshot is another chance to reach the backend
     void latestReadNotes.current().then((notes) => {
-      if (notes && isCutOff(cutOff)) endPosting(contact.id, cutOff, notes.items.some(isOwnNote(cutOff)));
+      if (notes && isCutOff(cutOff)) endPosting(draftsKey, cutOff, notes.items.some(isOwnNote(cutOff)));
     });
-  }, [cutOff, snapshot, contact.id, latestReadNotes]);
+  }, [cutOff, snapshot, draftsKey, latestReadNotes]);
 
   const send = (request: () => Promise<ContactNoteResult>, onDone: () => void) =>
     operations.perform(async (isOpen) => {
@@ -147,8 +149,8 @@ export function useContactNotes(
     isPosting: !!drafts.posting,
     async addNote() {
       if (drafts.posting || !isValidNote(composed)) return;
-      beginPosting(contact.id, composed);
-      const end = (wasPosted: boolean) => endPosting(contact.id, composed, wasPosted);
+      beginPosting(draftsKey, composed);
+      const end = (wasPosted: boolean) => endPosting(draftsKey, composed, wasPosted);
       await send(
         () =>
           contacts.addNote(inputOf(composed)).catch((error) => {

@@ -120,7 +120,7 @@ it('keeps a contact open that leaves the list while a note about it is being wri
   expect(result.current.opened).toBeNull();
 
   const composed = { body: 'Owes me a call', visibility: 'shared' as const };
-  useNoteDraftsStore.setState({ drafts: { c1: { composed, edited: null } } });
+  useNoteDraftsStore.setState({ drafts: { 'w/c1': { composed, edited: null } } });
   await openAndMove();
   expect(result.current.opened?.contact.subgroupId).toBe('s2');
   act(() => result.current.changed(null));

@@ -8,6 +8,7 @@ import {
   contactsClient,
   namesById,
   onTablesChanged,
+  scopeOf,
   useTelegramUsernames,
   useUserDisplayNames,
 } from '../model';
@@ -80,13 +81,13 @@ export function useContactList({ organizationId, rows, belongs = () => true }: C
   /** The viewer no longer sees the open contact: whoever caused that, it must not vanish without a word. */
   function lose({ contactId, name }: Opening): void {
     setOpening((now) => (now?.contactId === contactId ? null : now)); // another may have been opened since
-    setLost({ contactId, name, words: unsentWordsAbout(contactId) });
+    setLost({ contactId, name, words: unsentWordsAbout({ organizationId, contactId }) });
   }
 
   /** Updates the open contact after a change; null closes it. The rows reload by themselves. */
   function changed(record: ContactRecord | null): void {
     if (!record && opening) lose(opening);
-    else if (record && (belongs(record) || unsentWordsAbout(record.id))) setCurrent(record);
+    else if (record && (belongs(record) || unsentWordsAbout(scopeOf(record)))) setCurrent(record);
     else setOpening(null);
   }
 
@@ -104,7 +105,7 @@ export function useContactList({ organizationId, rows, belongs = () => true }: C
     changed,
     lost,
     forgetLost() {
-      if (lost) dropNoteDrafts(lost.contactId);
+      if (lost) dropNoteDrafts({ organizationId, contactId: lost.contactId });
       setLost(null);
     },
     stateOf: (contact: ContactRecord) => contactAccessState(contact, currentUserId, nameByUserId),

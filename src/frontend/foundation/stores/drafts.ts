@@ -156,7 +156,7 @@ export interface NoteDrafts {
   posting?: NoteDraft | null;
 }
 
-/** By contact id. */
+/** By workspace and contact. */
 export const useNoteDraftsStore = create<{ drafts: Record<string, NoteDrafts> }>()(
   persist(
     () => ({ drafts: {} }),

@@ -108,6 +108,21 @@ it('repeats a save that has failed, ever more rarely', async () => {
   expect(counts).toEqual([1, 1, 2, 2, 3, 3]);
 });
 
+it('knows its own text when Telegram has stored it although the save seemed to fail', async () => {
+  const { clock, type, hear, shown, saveRemote } = openDraft();
+  const saving = deferred<boolean>();
+  saveRemote.mockReturnValueOnce(saving.promise);
+  type('I am');
+  await clock.advance(1000);
+  type('I am late');
+  saving.resolve(false);
+  await clock.advance(500);
+  hear('I am', clock.now() + 3000);
+  expect(shown()).toBe('I am late');
+  await clock.advance(2000);
+  expect(saveRemote.mock.lastCall?.[0].content.text).toBe('I am late');
+});
+
 it('keeps what was written here when Telegram drops its draft, until those words are sent elsewhere', async () => {
   const { clock, draft, type, hear, shown, device, saveRemote } = openDraft();
   type('half a page');

@@ -132,7 +132,7 @@ export class Draft {
     const isNews = !isBlank(state.content) || !isBlank(state.telegram.content);
     const isSaved = !isNews || (await saveRemote(state));
     this.isSaving = false;
-    this.dispatch({ type: isSaved ? 'saved' : 'notSaved' });
+    if (isSaved) this.dispatch({ type: 'saved' });
     if (this.cancelSave) return;
     if (isSaved) return this.flush();
     // Until then, Telegram and the user's other devices have an older text, which may have been sent since.

@@ -65,8 +65,8 @@ export interface DraftState {
   /** The draft that Telegram has. */
   telegram: TelegramDraft;
   /**
-   * The draft being saved to Telegram, and the one that Telegram had before. After a restart it is the save that was
-   * interrupted, so that its result is not taken for a draft from another device.
+   * The draft being saved to Telegram, and the one that Telegram had before. A save that has failed or was interrupted
+   * stays, so that its result is not taken for a draft from another device.
    */
   saving: { draft: TelegramDraft; before: TelegramDraft } | null;
   /** Unfinished edits, and those that Telegram has not confirmed; the last begun is last. */
@@ -105,7 +105,6 @@ export type DraftEvent =
   /** The current version is being saved to Telegram. */
   | { type: 'saving' }
   | { type: 'saved' }
-  | { type: 'notSaved' }
   /** Telegram is about to delete its draft, although the text is still needed. */
   | { type: 'outdated' }
   /** The text and the files were moved to another chat's draft. */
@@ -340,8 +339,6 @@ export function reduceDraft(state: DraftState, event: DraftEvent, now: number): 
       const telegram = state.telegram === before ? draft : state.telegram;
       return { ...state, telegram, saving: null, savedAt: Math.max(state.savedAt, draft.date) };
     }
-    case 'notSaved':
-      return { ...state, saving: null };
     case 'outdated':
       return isBlank(state.content) ? state : write({});
 

@@ -37,7 +37,7 @@ export function feedHandlers({ backend, database, lookUpNames, supervisor, clock
       if (!viewerId || orgId !== supervisor.getActiveOrganizationId()) {
         return { entries: [], cursor: null, olderCursor: null, unreadCount: 0 };
       }
-      lookUpNames(orgId);
+      if (limit !== 0) lookUpNames(orgId); // the bell's count is read with every change, and names nobody
       return database.commit((db) => createActivityCacheRepository(db, clock).read(viewerId, orgId, limit));
     },
     'org:activityMore': ({ orgId }) => supervisor.fetchActivity(orgId, 'older'),

@@ -119,8 +119,12 @@ it('knows its own text when Telegram has stored it although the save seemed to f
   await clock.advance(500);
   hear('I am', clock.now() + 3000);
   expect(shown()).toBe('I am late');
+  saveRemote.mockReturnValueOnce(new Promise(() => {}));
   await clock.advance(2000);
   expect(saveRemote.mock.lastCall?.[0].content.text).toBe('I am late');
+  hear('');
+  hear('I am', clock.now() + 3000);
+  expect(shown()).toBe('I am late');
 });
 
 it('keeps what was written here when Telegram drops its draft, until those words are sent elsewhere', async () => {

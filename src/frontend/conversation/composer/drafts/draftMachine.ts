@@ -65,10 +65,10 @@ export interface DraftState {
   /** The draft that Telegram has. */
   telegram: TelegramDraft;
   /**
-   * The draft being saved to Telegram, and the one that Telegram had before. A save that has failed or was interrupted
-   * stays, so that its result is not taken for a draft from another device.
+   * The draft being saved to Telegram, the one that Telegram had before, and those whose saves have failed since. A save
+   * that seemed to fail, or was interrupted, may still arrive, and is no draft from another device.
    */
-  saving: { draft: TelegramDraft; before: TelegramDraft } | null;
+  saving: { draft: TelegramDraft; before: TelegramDraft; failed: readonly TelegramDraft[] } | null;
   /** Unfinished edits, and those that Telegram has not confirmed; the last begun is last. */
   edits: readonly MessageEdit[];
   /** The message whose edit the editor shows instead of the unsent text. Only the user's actions change it. */
@@ -227,7 +227,8 @@ function hearDraft(state: DraftState, draft: TelegramDraft): DraftState {
   if (isRepeated || isSameDraft(draft, state.telegram)) return state;
   const next = { ...state, telegram: draft };
   // The update caused by our own save contains nothing new.
-  if (state.saving && isSameDraft(draft, state.saving.draft)) return next;
+  const own = state.saving ? [state.saving.draft, ...state.saving.failed] : [];
+  if (own.some((saved) => isSameDraft(draft, saved))) return next;
   if (isSameDraft(draft, state)) return { ...next, savedAt: state.changedAt };
   // Whatever is sent from another device also removes the draft, so what was written here stays.
   if (isBlank(draft.content) ? !state.isAdopted : draft.date <= state.changedAt) return next;
@@ -331,6 +332,7 @@ export function reduceDraft(state: DraftState, event: DraftEvent, now: number): 
         saving: {
           draft: { content: state.content, reply: state.reply, date: state.changedAt },
           before: state.telegram,
+          failed: state.saving ? [state.saving.draft, ...state.saving.failed] : [],
         },
       };
     case 'saved': {

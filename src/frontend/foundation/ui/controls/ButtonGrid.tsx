@@ -1,5 +1,5 @@
 import type { ComponentPropsWithRef, FocusEvent, KeyboardEvent, RefObject } from 'react';
-import { focusRow, leaveBackwards } from '../focus/rows';
+import { focusRow, isShortcut, leaveBackwards } from '../focus/rows';
 
 const buttonsOf = (grid: Element) => [...grid.querySelectorAll<HTMLElement>('button:enabled')];
 const boxOf = (button: Element | undefined) => button?.getBoundingClientRect();
@@ -49,9 +49,9 @@ function firstInView(grid: Element): HTMLElement | undefined {
 }
 
 function moveByKey(event: KeyboardEvent<HTMLElement>): void {
-  const { key, target, currentTarget: grid, ctrlKey, metaKey, altKey, shiftKey } = event;
-  if (key === 'Tab' && shiftKey) leaveBackwards(grid);
-  if (ctrlKey || metaKey || altKey || shiftKey) return;
+  const { key, target, currentTarget: grid } = event;
+  if (key === 'Tab' && event.shiftKey) leaveBackwards(grid);
+  if (isShortcut(event)) return;
   const buttons = buttonsOf(grid);
   const from = buttons.indexOf(target as HTMLElement);
   const moves: Record<string, () => HTMLElement | undefined> = {

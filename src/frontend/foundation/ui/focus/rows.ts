@@ -3,7 +3,7 @@ import { LIST_ROW } from './keyStops';
 
 const STEPS: Record<string, number> = { ArrowUp: -1, ArrowDown: 1 };
 
-const isShortcut = ({ ctrlKey, metaKey, altKey, shiftKey }: KeyboardEvent) =>
+export const isShortcut = ({ ctrlKey, metaKey, altKey, shiftKey }: KeyboardEvent) =>
   ctrlKey || metaKey || altKey || shiftKey;
 
 /** The rows that an arrow key moves by; 0 for other keys and for shortcuts. */

@@ -1,6 +1,7 @@
 import { act, fireEvent, screen } from '@testing-library/react';
 import type * as Td from 'tdlib-types';
 import { afterEach, describe, expect, it, vi } from 'vitest';
+import { systemClock } from '../../../shared/concurrency';
 import type { MessagingSendResult } from '../../../shared/telegram-conversations';
 import { useComposerDraftsStore, useMainChatStore } from '../../foundation/stores';
 import { deferred, type Sample, scriptBridge } from '../../foundation/testing';
@@ -9,6 +10,7 @@ import { useGeneralPrefsStore } from '../../telegram/preferences';
 import type { FooterBots } from '.';
 import { drop, editor, message, press, privateChat, renderFooter, SENT, supergroup, write } from './testing';
 import * as microphone from './voice/microphone';
+import * as repack from './voice/repack';
 
 const bridge = scriptBridge();
 afterEach(() => vi.useRealTimers());
@@ -141,15 +143,29 @@ describe('nothing follows the user', () => {
     expect(sends()).toMatchObject([{ params: { chat_id: 2, reply_to: null } }]);
   });
 
-  it('cancels a recording', async () => {
-    const recording = { finish: vi.fn(), discard: vi.fn() };
+  it('keeps a recording, unsent, with its chat', async () => {
+    const recording = { finish: vi.fn(async () => new Blob(['sound'])), discard: vi.fn() };
     vi.spyOn(microphone, 'openMicrophone').mockResolvedValue(recording);
+    vi.spyOn(repack, 'repackAsOgg').mockResolvedValue(new ArrayBuffer(8));
+    bridge.answer('save-pasted-file', '/pasted/voice.ogg');
+    const now = vi.spyOn(systemClock, 'now').mockReturnValue(0);
     const { show } = renderFooter(bridge, { chat: ann });
     click('Record voice message');
     await screen.findByLabelText('Send voice message');
+    now.mockReturnValue(61_000);
     show({ chat: bob });
-    expect(recording.discard).toHaveBeenCalled();
+    await expect.poll(() => recording.finish.mock.calls).toHaveLength(1);
     screen.getByLabelText('Record voice message');
+
+    show({ chat: ann });
+    await expect.poll(attached).toEqual(['Voice message']);
+    expect(sends()).toEqual([]);
+    press('Enter');
+    await expect
+      .poll(sends)
+      .toMatchObject([
+        { params: { chat_id: 1, input_message_content: { _: 'inputMessageVoiceNote', duration: 61 } } },
+      ]);
   });
 
   it('attaches dropped files in order, by path, to the chat that they were dropped on', async () => {

@@ -6,6 +6,7 @@ import { attachmentFromPath, type ComposerAttachment } from '../../../telegram/c
 import { storePastedFile } from '../../../telegram/data';
 import type { Draft } from '../drafts';
 import { hasPastedText } from '../editor';
+import type { RecordedVoiceNote } from '../voice';
 import { allowPaths, reportNotAttached } from './draftAttachments';
 
 const KINDS_BY_MIME_TYPE: Readonly<Record<string, AttachmentKind>> = {
@@ -75,6 +76,12 @@ function attachCopy(draft: Draft, failure: string, file: File, fileName: string)
       (await window.zulvo.files.allowDroppedFile(file)) ??
       storePastedFile(new Uint8Array(await file.arrayBuffer()), fileName),
   );
+}
+
+export function voiceAttachment({ filePath: path, ...voice }: RecordedVoiceNote): ComposerAttachment {
+  const file = { path, fileName: 'Voice message', fileType: 'audio', caption: '', voice } as const;
+  allowPaths([file]);
+  return file;
 }
 
 /** Adds the file to the draft at once; its path is set when `obtainPath` has finished. */

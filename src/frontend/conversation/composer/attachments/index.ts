@@ -1,5 +1,5 @@
 /** The files of a draft: adding them, and the tray that shows them. */
 export { AttachmentTray } from './AttachmentTray';
-export { allowPaths, useAttachedFiles } from './draftAttachments';
-export { attachChosenFile } from './incomingFiles';
+export { useAttachedFiles } from './draftAttachments';
+export { attachChosenFile, voiceAttachment } from './incomingFiles';
 export { usePasteAndDrop } from './usePasteAndDrop';

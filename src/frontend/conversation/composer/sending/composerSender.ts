@@ -12,7 +12,7 @@ import {
   splitAttachmentsBySendRights,
 } from '../../../telegram/content';
 import { fetchCachedMessage, messageForumTopicId, messageKey } from '../../../telegram/data';
-import { allowPaths } from '../attachments';
+import { voiceAttachment } from '../attachments';
 import {
   type Draft,
   type DraftFile,
@@ -144,15 +144,7 @@ export class ComposerSender {
     const note = await finishing;
     if (!inSession()) return;
     if (note) {
-      const { filePath: path, ...voice } = note;
-      const file: ComposerAttachment = {
-        path,
-        fileName: 'Voice message',
-        fileType: 'audio',
-        caption: '',
-        voice,
-      };
-      allowPaths([file]);
+      const file = voiceAttachment(note);
       const [planned] = planSend(NO_TEXT, [file], context.captionLimit);
       await this.sendAside(context, planned!.contents[0]!, this.mustKeepDraft(context), [file]);
     }

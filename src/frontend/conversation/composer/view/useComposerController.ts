@@ -2,7 +2,7 @@ import { useContext, useEffect, useMemo, useRef, useState } from 'react';
 import type * as Td from 'tdlib-types';
 import { useStore } from 'zustand';
 import { useFollow, useLatest } from '../../../foundation/kit';
-import { composerDraftKey, useUserStore } from '../../../foundation/stores';
+import { composerDraftKey, guardSession, useUserStore } from '../../../foundation/stores';
 import { ToastContext } from '../../../foundation/ui';
 import {
   canSendAnyMedia,
@@ -12,7 +12,7 @@ import {
 } from '../../../telegram/content';
 import { isStoredBot, useTelegramUpdate } from '../../../telegram/data';
 import { usePremiumLimit } from '../../../telegram/preferences';
-import { useAttachedFiles } from '../attachments';
+import { useAttachedFiles, voiceAttachment } from '../attachments';
 import { draftOf, shownContent, shownEdit, shownTextId, useShownDraft } from '../drafts';
 import { ComposerSender, type SendContext, useSlowMode } from '../sending';
 import { useVoiceRecorder } from '../voice';
@@ -76,7 +76,10 @@ export function useComposerController(input: ComposerInput & ComposerStanding) {
     sendError.show(describeSendError(error)),
   );
 
-  const { recorder, isRecording, duration } = useVoiceRecorder(sendError.show);
+  const { recorder, isRecording, duration } = useVoiceRecorder({
+    onError: report,
+    onInterrupted: (note) => draft.dispatch({ type: 'filesAdded', files: [voiceAttachment(note)] }),
+  });
   return {
     chat,
     draftKey: composerDraftKey(chat.id, draftTopicThreadId),
@@ -109,6 +112,7 @@ export function useComposerController(input: ComposerInput & ComposerStanding) {
 /** Shows an error in the composer or, once that is unmounted, in a toast that names the chat. */
 function useFailureReport({ title }: Td.chat, show: (message: string) => void): (message: string) => void {
   const toasts = useContext(ToastContext);
+  const [inSession] = useState(guardSession);
   const isMounted = useRef(false);
   useEffect(() => {
     isMounted.current = true;
@@ -118,7 +122,7 @@ function useFailureReport({ title }: Td.chat, show: (message: string) => void): 
   }, []);
   return (message) => {
     if (isMounted.current) show(message);
-    else toasts?.show({ variant: 'error', title: `Not sent to ${title}`, body: message });
+    else if (inSession()) toasts?.show({ variant: 'error', title: `Not sent to ${title}`, body: message });
   };
 }
 

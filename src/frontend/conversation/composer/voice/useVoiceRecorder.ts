@@ -1,19 +1,35 @@
-import { useEffect, useMemo } from 'react';
+import { useEffect, useState } from 'react';
 import { useStore } from 'zustand';
 import { systemClock } from '../../../../shared/concurrency';
+import { useLatest } from '../../../foundation/kit';
+import { guardSession } from '../../../foundation/stores';
 import { usePersistentViewActive } from '../../../foundation/ui';
 import { storePastedFile } from '../../../telegram/data';
 import { openMicrophone, readWaveform } from './microphone';
-import { VoiceRecorder } from './voiceRecorder';
+import { type RecordedVoiceNote, VoiceRecorder } from './voiceRecorder';
 
-/** A recorder that is cancelled, releasing the microphone, when the component is unmounted or hidden. */
-export function useVoiceRecorder(onError: (message: string) => void) {
-  const recorder = useMemo(
-    () => new VoiceRecorder({ clock: systemClock, openMicrophone, store: storeVoiceNote, onError }),
-    [onError],
-  );
+interface VoiceRecorderHandlers {
+  /** Receives a sentence for the user. */
+  onError(message: string): void;
+  /** Receives what had been recorded when the user left. */
+  onInterrupted(note: RecordedVoiceNote): void;
+}
+
+/** A recorder that stops, releasing the microphone, when the component is unmounted or hidden. */
+export function useVoiceRecorder(handlers: VoiceRecorderHandlers) {
+  const latest = useLatest(handlers);
+  const [recorder] = useState(() => {
+    const onError = (message: string) => latest.current.onError(message);
+    return new VoiceRecorder({ clock: systemClock, openMicrophone, store: storeVoiceNote, onError });
+  });
   const isOnScreen = usePersistentViewActive();
-  useEffect(() => (isOnScreen ? () => recorder.cancelRecording() : undefined), [recorder, isOnScreen]);
+  useEffect(() => {
+    if (!isOnScreen) return;
+    return () => {
+      const inSession = guardSession();
+      void recorder.stopRecording().then((note) => note && inSession() && latest.current.onInterrupted(note));
+    };
+  }, [recorder, isOnScreen, latest]);
   return {
     recorder,
     isRecording: useStore(recorder.state, (state) => state.isRecording),

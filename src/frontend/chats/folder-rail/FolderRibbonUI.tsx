@@ -19,6 +19,7 @@ interface FolderRibbonUIProps {
   folders: readonly RailFolder[];
   /** Null selects all chats. */
   selectedId: number | null;
+  onPointerOver(): void;
   onToggleExpand(): void;
   onCreateFolder(): void;
   onSelect(folderId: number | null): void;
@@ -44,6 +45,7 @@ export function FolderRibbonUI({
   allUnreadCount,
   folders,
   selectedId,
+  onPointerOver,
   onToggleExpand,
   onCreateFolder,
   onSelect,
@@ -80,6 +82,7 @@ export function FolderRibbonUI({
       className={styles.rail}
       data-expanded={isExpanded || undefined}
       data-drag-over={isDragOver || undefined}
+      onPointerOver={onPointerOver}
       onDragEnter={acceptDrag}
       onDragOver={acceptDrag}
       onDragLeave={(event) => !event.currentTarget.contains(event.relatedTarget as Node | null) && endDrag()}

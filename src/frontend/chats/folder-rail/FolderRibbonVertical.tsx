@@ -1,10 +1,10 @@
-import { lazy, memo, Suspense, useEffect, useRef, useState } from 'react';
+import { memo, useEffect, useRef, useState } from 'react';
 import { CircleCheck, Delete, Edit } from '../../foundation/icons';
 import { useAsyncAction } from '../../foundation/kit';
 import { logFailure, logFailureAs, logged } from '../../foundation/observability';
 import type { UserStays } from '../../foundation/routes';
 import { useChatFoldersStore } from '../../foundation/stores';
-import { BasicMenu, type BasicMenuItem, ConfirmDialog } from '../../foundation/ui';
+import { BasicMenu, type BasicMenuItem, ConfirmDialog, lazyScreen } from '../../foundation/ui';
 import {
   deleteChatFolder,
   markChatListRead,
@@ -16,9 +16,10 @@ import { showListFailure, usePointMenu } from '../row';
 import { FolderRibbonUI, type RailFolder } from './FolderRibbonUI';
 import { useRailExpansion } from './useRailExpansion';
 
-const FolderEditor = lazy(async () => ({
-  default: (await import('../../chat-management/folders')).FolderEditor,
-}));
+const FolderEditor = lazyScreen(
+  async () => (await import('../../chat-management/folders')).FolderEditor,
+  null,
+);
 
 /** A chat dropped on the rail; `folderId` is null if it was not dropped on a folder. */
 export interface ChatDrop {
@@ -117,6 +118,7 @@ export const FolderRibbonVertical = memo(function FolderRibbonVertical({
     <>
       <FolderRibbonUI
         {...expansion}
+        onPointerOver={FolderEditor.preload}
         allUnreadCount={unread.categories.all}
         folders={[...folders]
           .map(([id, { name }]) => ({ id, name: name.text.text, unreadCount: unread.folders[id] ?? 0 }))
@@ -147,17 +149,15 @@ export const FolderRibbonVertical = memo(function FolderRibbonVertical({
         />
       )}
       {editor && (
-        <Suspense>
-          <FolderEditor
-            folderId={editor.folderId}
-            onCreated={(stays) => {
-              setCreated({ stays });
-              reloadFolders().catch(logFailureAs('Failed to refresh folders after create:'));
-            }}
-            onEdited={() => void reloadFolders().catch(logFailureAs('Failed to refresh folders after edit:'))}
-            onClose={() => setEditor(null)}
-          />
-        </Suspense>
+        <FolderEditor
+          folderId={editor.folderId}
+          onCreated={(stays) => {
+            setCreated({ stays });
+            reloadFolders().catch(logFailureAs('Failed to refresh folders after create:'));
+          }}
+          onEdited={() => void reloadFolders().catch(logFailureAs('Failed to refresh folders after edit:'))}
+          onClose={() => setEditor(null)}
+        />
       )}
       {pendingDelete && (
         <ConfirmDialog

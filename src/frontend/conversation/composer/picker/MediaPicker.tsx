@@ -19,7 +19,7 @@ export interface MediaPickerProps extends EmojiTabProps, StickersTabProps, GifsT
 }
 
 /** The panel for emoji, stickers and GIFs. Only the visible tab is mounted and loads its content. */
-export default memo(function MediaPicker({
+export const MediaPicker = memo(function MediaPicker({
   canSendMedia = true,
   initialTab = 'emoji',
   ref,

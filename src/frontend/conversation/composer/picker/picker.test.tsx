@@ -5,7 +5,7 @@ import type { GifPage } from '../../../../shared/telegram-conversations';
 import { deferred, renderInPage, type Sample, scriptBridge } from '../../../foundation/testing';
 import { plainFormattedText } from '../../../telegram/content';
 import { EMOJI_CATEGORIES } from './emojiCategories';
-import MediaPicker, { type MediaPickerProps } from './MediaPicker';
+import { MediaPicker, type MediaPickerProps } from './MediaPicker';
 import { pushRecentEmojis, readRecentEmoji, splitSentRecentEmoji } from './recentEmoji';
 
 // Two thousand buttons are slow to render without a browser, and test no more than two do.

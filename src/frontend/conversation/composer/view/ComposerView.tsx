@@ -13,7 +13,7 @@ import {
   RichTextArea,
   type RichTextAreaHandle,
 } from '../editor';
-import { loadCustomEmojiPreview } from '../picker';
+import { loadCustomEmojiPreview, MediaPicker } from '../picker';
 import { AttachMenu } from './AttachMenu';
 import { type BotCommand, matchBotCommands } from './botCommands';
 import { ComposerNotices } from './ComposerNotices';
@@ -190,6 +190,7 @@ export function ComposerView(props: ComposerViewProps) {
                 className={styles.button}
                 aria-label="Toggle emoji picker"
                 aria-expanded={popup.open === 'picker'}
+                onPointerOver={MediaPicker.preload}
                 onClick={() => popup.toggle('picker')}
               >
                 <Emoji size={20} />

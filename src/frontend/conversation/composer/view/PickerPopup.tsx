@@ -1,4 +1,4 @@
-import { type RefObject, Suspense, useCallback, useEffect, useLayoutEffect, useMemo, useRef } from 'react';
+import { type RefObject, useCallback, useEffect, useLayoutEffect, useMemo, useRef } from 'react';
 import type * as Td from 'tdlib-types';
 import { useLatest } from '../../../foundation/kit';
 import type { CustomEmojiChoice, RichTextAreaHandle } from '../editor';
@@ -71,9 +71,7 @@ export function PickerPopup({ chatId, canSendMedia, editor, toggle, sender, onCl
 
   return (
     <div ref={popup} className={styles.picker}>
-      <Suspense>
-        <MediaPicker ref={focusIfByKeyboard} chatId={chatId} canSendMedia={canSendMedia} {...choices} />
-      </Suspense>
+      <MediaPicker ref={focusIfByKeyboard} chatId={chatId} canSendMedia={canSendMedia} {...choices} />
     </div>
   );
 }

@@ -2,6 +2,7 @@ import { execFileSync, spawnSync } from 'node:child_process';
 import { mkdtempSync, readdirSync, readFileSync, rmSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
+import type { Locator } from 'playwright-core';
 import sharp from 'sharp';
 import type * as Td from 'tdlib-types';
 import { afterAll, afterEach, beforeAll, expect, it } from 'vitest';
@@ -211,6 +212,18 @@ it('is heard, answered and tidied up by keys alone', async () => {
   await moveUntil('Tab', ({ focus }) => focus === 'Delete');
   await keyboard.press('Enter');
   await hears(({ roles, said }) => said.includes('2 messages deleted') && roles[0] === 'textbox');
+});
+
+it('leads past the messages by Tab, to the list of chats and back', async () => {
+  await editor().focus();
+  const pressUntil = async (key: string, place: Locator) => {
+    let presses = 0;
+    for (; !(await place.evaluate((element) => element.matches(':focus-within'))); presses++)
+      await app.page.keyboard.press(key);
+    return presses;
+  };
+  expect(await pressUntil('Shift+Tab', app.page.locator('[data-chat-id][aria-current]'))).toBeLessThan(15);
+  expect(await pressUntil('Tab', editor())).toBeLessThan(15);
 });
 
 it('chooses an emoji by keys alone', async () => {

@@ -24,10 +24,10 @@ export { PasswordPromptDialog, type PasswordPromptDialogProps } from './dialogs/
 export { useHold } from './dialogs/useHold';
 
 export { ExternalLink } from './ExternalLink';
-export { LIST_ROW, TEXT_FIELD } from './focus/keyStops';
+export { keyStops, LIST_ROW, TEXT_FIELD } from './focus/keyStops';
 export { guardRestingPointer } from './focus/restingPointer';
 export { findReturnPath, focusFirst, returnFocus, returnFocusOnClose } from './focus/returnPath';
-export { firstResult, focusRow, reachResults, rowListProps, rowStepOf } from './focus/rows';
+export { firstResult, focusRow, leaveBackwards, reachResults, rowListProps, rowStepOf } from './focus/rows';
 export { useFocusSuccession } from './focus/useFocusSuccession';
 export { useFocusWhen } from './focus/useFocusWhen';
 export { EmptyState, type EmptyStateProps } from './frames/EmptyState';

@@ -1,5 +1,5 @@
 import type { KeyboardEvent } from 'react';
-import { focusRow, rowStepOf } from '../../foundation/ui';
+import { focusRow, keyStops, leaveBackwards, rowStepOf } from '../../foundation/ui';
 
 /** The key of the row that contains an element. */
 export const rowKeyOf = (element: Element | null) => element?.closest<HTMLElement>('[data-row]')?.dataset.row;
@@ -17,11 +17,31 @@ export function moveFocusByKey(event: KeyboardEvent<HTMLElement>, rowKeys: reado
   const list = event.currentTarget;
   const target = event.target as Element;
   // React also bubbles the keys of dialogs that a row has opened.
-  if (!list.contains(target) || target.matches(ARROW_KEY_CONTROL)) return;
+  if (!list.contains(target)) return;
+  if (event.key === 'Tab') leaveByTab(event);
+  if (target.matches(ARROW_KEY_CONTROL)) return;
   const next = rowAtEdge(event) ?? rowByArrow(event, rowKeys);
   if (!next || next === target) return;
   event.preventDefault();
   focusRow(next);
+}
+
+/** Tab leads through the controls of one message, and then out of the list. */
+function leaveByTab({ currentTarget: list, target, shiftKey }: KeyboardEvent<HTMLElement>): void {
+  const row = (target as Element).closest('[data-row]');
+  const ahead = shiftKey ? Node.DOCUMENT_POSITION_PRECEDING : Node.DOCUMENT_POSITION_FOLLOWING;
+  if (row && keyStops(row).some((stop) => (target as Element).compareDocumentPosition(stop) & ahead)) return;
+  // The browser goes on from here once this handler has ended.
+  list.focus({ preventScroll: true });
+  if (shiftKey) leaveBackwards(list);
+  else passOver(list.firstElementChild as HTMLElement);
+}
+
+function passOver(content: HTMLElement): void {
+  content.inert = true;
+  setTimeout(() => {
+    content.inert = false;
+  });
 }
 
 function rowAtEdge({ key, currentTarget: list }: KeyboardEvent<HTMLElement>): HTMLElement | undefined {

@@ -336,6 +336,7 @@ describe('members', () => {
     expect(storedRole(subgroupId, userId)).toEqual([{ role: 'member' }]);
     await ask('org:removeUserFromSubgroup', { ...person, subgroupId });
     expect(storedRole(subgroupId, userId)).toEqual([]);
+    stage.backend.fail('UpdateOrgMemberRole', { kind: 'answer-lost' });
     await ask('org:updateOrgMemberRole', { ...person, newRole: 'admin' });
     expect(storedRole(organizationId, userId)).toEqual([{ role: 'admin' }]);
     await ask('org:removeUserFromOrg', person);

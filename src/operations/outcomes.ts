@@ -43,6 +43,11 @@ const traces: Readonly<Record<string, Trace>> = {
     inList: true,
   },
   ignoreWorkspaceInvitation: { sql: ownInvitation('pending'), isMade: isGone, inList: true },
+  updateOrgMemberRole: {
+    sql: `SELECT id FROM memberships WHERE entityType = 'organization' AND organizationId = @organizationId
+          AND telegramUserId = @targetUserTelegramId AND role = @newRole AND status = 'active'`,
+    isMade: (ids) => ids.length > 0,
+  },
   createSubgroup: {
     sql: `SELECT id FROM subgroups WHERE organizationId = @organizationId AND name = @name
           AND creatorTelegramId = @viewer AND status = 'active'`,

@@ -8,6 +8,7 @@ export type TelegramFailure =
   /** The administrators have been asked to let the user in. */
   | 'join_requested'
   | 'privacy_restricted'
+  | 'emoji_refused'
   | 'insufficient_rights'
   | 'chat_unavailable'
   | 'user_unavailable'
@@ -28,6 +29,7 @@ const rules: readonly FailureRule[] = [
   { failure: 'not_member', words: /USER_NOT_PARTICIPANT/i },
   { failure: 'join_requested', words: /INVITE_REQUEST_SENT/i },
   { failure: 'privacy_restricted', words: /PRIVACY/i },
+  { failure: 'emoji_refused', words: /EMOJI_NOT_ALLOWED/i },
   { failure: 'insufficient_rights', words: /RIGHT|ADMIN|FORBIDDEN/i },
   {
     failure: 'chat_unavailable',

@@ -181,6 +181,7 @@ export const memberRequests = {
     const member = group.members.get(user_id);
     if (!member || !isInside(member.status)) throw invalid('USER_NOT_PARTICIPANT');
     if (user_id !== account.viewerId) group.requireRight('can_manage_tags', 'CHAT_ADMIN_REQUIRED');
+    if (/\p{Extended_Pictographic}/u.test(tag)) throw invalid('ADMIN_RANK_EMOJI_NOT_ALLOWED');
     account.log(group, {
       _: 'chatEventMemberTagChanged',
       user_id,

@@ -103,12 +103,13 @@ it.each([
   expect(restrictionEnd(duration, date, 1_800_000_000_500)).toBe(end);
 });
 
+const sentStatus = () => bridge.telegramCalls('setChatMemberStatus').at(-1)?.status;
+
 describe('what one member may do', () => {
   const channel = {
     ...chat,
     type: { _: 'chatTypeSupergroup', supergroup_id: 1, is_channel: true },
   } as Td.chat;
-  const sentStatus = () => bridge.telegramCalls('setChatMemberStatus').at(-1)?.status;
 
   it.each([['a group', chat] as const, ['a channel', channel] as const])(
     'has a switch for every right that a promotion gives in %s',
@@ -239,6 +240,24 @@ describe('while a colleague acts on the same person', () => {
     await waitFor(() =>
       expect(bridge.telegramCalls('setChatMemberStatus')).toMatchObject([{ status: sent }]),
     );
+  });
+
+  it('goes on with the title of somebody whose promotion was accepted before', async () => {
+    bridge.answerTelegram('getChatMember', { status: member });
+    bridge.answerTelegram('setChatMemberStatus', { _: 'ok' });
+    bridge.answerTelegram('setChatMemberTag', { error: 'ADMIN_RANK_EMOJI_NOT_ALLOWED' });
+    renderInPage(promote);
+    const title = await screen.findByLabelText('Custom title');
+    fireEvent.change(title, { target: { value: 'host 🎉' } });
+    fireEvent.click(saveButton());
+    await screen.findByText('Emoji are not allowed here.');
+    bridge.answerTelegram('getChatMember', { status: sentStatus() });
+    bridge.answerTelegram('setChatMemberTag', { _: 'ok' });
+    fireEvent.change(title, { target: { value: 'host' } });
+    fireEvent.click(saveButton());
+    await waitFor(() => expect(bridge.telegramCalls('setChatMemberTag')).toHaveLength(2));
+    expect(bridge.telegramCalls('setChatMemberTag')[1]).toMatchObject({ tag: 'host' });
+    expect(bridge.telegramCalls('setChatMemberStatus')).toHaveLength(1);
   });
 
   it('does not throw out whom a colleague has unbanned', async () => {

@@ -41,16 +41,20 @@ export function InviteLinksView(props: SettingsViewProps) {
   const [form, setForm] = useState(BLANK_INVITE_LINK);
   const [showsForm, setShowsForm] = useState(false);
 
-  const create = useTelegramAction(() => createInviteLink(chat.id, form), {
-    done: 'Invite link created',
-    failed: "Couldn't create the invite link",
-    scope: showsForm,
-    onSuccess(link) {
-      setCreated([...created, link]);
-      setForm(BLANK_INVITE_LINK);
-      setShowsForm(false);
+  const create = useTelegramAction(
+    async () => {
+      const link = await createInviteLink(chat.id, form);
+      // Also when the form was closed, or another link begun, before Telegram answered.
+      setCreated((links) => [...links, link]);
+      setForm((current) => (current === form ? BLANK_INVITE_LINK : current));
     },
-  });
+    {
+      done: 'Invite link created',
+      failed: "Couldn't create the invite link",
+      scope: showsForm,
+      onSuccess: () => setShowsForm(false),
+    },
+  );
 
   if (showsForm) {
     return (

@@ -2,7 +2,7 @@ import type * as Td from 'tdlib-types';
 import { sameJson } from '../../../../shared/equality';
 import { logged } from '../../../foundation/observability';
 import { groupIdsOf, invokeSetChatMemberTag, isChannelChat } from '../../../telegram/data';
-import { changeMember, standingOf } from '../../group-data';
+import { changeMember, type Standing, standingOf } from '../../group-data';
 
 /** `can_manage_chat` is not offered as a right of its own: any other right implies it. */
 export type Right = Exclude<keyof Td.chatAdministratorRights, '_' | 'can_manage_chat'>;
@@ -151,7 +151,10 @@ export async function saveAdminEdits(
   ownStatus: Td.ChatMemberStatus | null,
 ): Promise<void> {
   await logged('[AdminRights] save error:', async () => {
-    await changeMember(chat, user, [standingOf(read.status)], (member) => {
+    const standing = standingOf(read.status);
+    // A refused title leaves the member promoted, so the next attempt finds an administrator.
+    const expected: Standing[] = standing === 'member' ? [standing, 'administrator'] : [standing];
+    await changeMember(chat, user, expected, (member) => {
       const held = adminDraftOf(chat, member, ownStatus).rights;
       const rights = { ...held, ...edits.rights };
       const isPromotion = standingOf(member.status) === 'member';

@@ -1,9 +1,9 @@
-import type { ReactNode } from 'react';
+import { type ReactNode, useRef } from 'react';
 import type * as Td from 'tdlib-types';
 import { AvatarTelegram } from '../../../foundation/avatars';
 import { fullName, usernameOf } from '../../../foundation/format';
 import { Users } from '../../../foundation/icons';
-import { EmptyState, MemberRow, SearchBar, SettingsCard } from '../../../foundation/ui';
+import { EmptyState, MemberRow, SearchBar, SettingsCard, useFocusSuccession } from '../../../foundation/ui';
 
 /** Whether the user's name or username contains the text, as typed. */
 export function matchesName(user: Td.user, text: string): boolean {
@@ -25,23 +25,20 @@ interface UserListProps {
   endOf?: (user: Td.user) => ReactNode;
 }
 
-export function UserList({
-  users,
-  emptyText,
-  isLoading,
-  avatarSize = 40,
-  isLong,
-  onChoose,
-  endOf,
-}: UserListProps) {
-  if (users.length === 0)
-    return isLoading ? (
-      <EmptyState compact tone="loading" title={emptyText} />
-    ) : (
-      <EmptyState compact icon={<Users />} title={emptyText} />
-    );
+export function UserList({ emptyText, isLoading, ...rows }: UserListProps) {
+  if (rows.users.length > 0) return <UserRows {...rows} />;
+  return isLoading ? (
+    <EmptyState compact tone="loading" title={emptyText} />
+  ) : (
+    <EmptyState compact icon={<Users />} title={emptyText} />
+  );
+}
+
+function UserRows({ users, avatarSize = 40, isLong, onChoose, endOf }: UserListProps) {
+  const list = useRef<HTMLDivElement>(null);
+  useFocusSuccession(list);
   return (
-    <div data-long-list={isLong}>
+    <div ref={list} data-long-list={isLong}>
       <SettingsCard>
         {users.map((user) => (
           <MemberRow

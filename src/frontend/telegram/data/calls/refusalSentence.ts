@@ -8,6 +8,7 @@ const SENTENCES: Record<TelegramFailure, string> = {
   not_member: 'They are no longer a member.',
   join_requested: 'The administrators have been asked.',
   privacy_restricted: 'Their privacy settings do not allow this.',
+  emoji_refused: 'Emoji are not allowed here.',
   insufficient_rights: "You don't have the right to do this.",
   chat_unavailable: 'Telegram does not give access to this chat.',
   user_unavailable: 'Telegram does not know this person.',

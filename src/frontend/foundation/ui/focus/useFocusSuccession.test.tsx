@@ -2,6 +2,7 @@ import { cleanup, render, screen, waitFor } from '@testing-library/react';
 import userEvent from '@testing-library/user-event';
 import { useRef } from 'react';
 import { afterEach, expect, it } from 'vitest';
+import { Dialog } from '../dialogs/Dialog';
 import { useFocusSuccession } from './useFocusSuccession';
 
 afterEach(cleanup);
@@ -42,6 +43,20 @@ it('gives the focus to the next row when the used one goes, also by a dialog tha
   (document.activeElement as HTMLElement).blur();
   rerender(view(['Cem']));
   await waitFor(() => expect(document.activeElement?.textContent).toBe('Cem'));
+});
+
+it('keeps the focus in a list that a dialog has loaded late', async () => {
+  const dialog = (names: readonly string[]) => (
+    <Dialog isOpen title="Removed" onClose={() => {}} onSubmit={() => {}}>
+      {names.length > 0 && <List names={names} />}
+    </Dialog>
+  );
+  const { rerender } = render(dialog([]));
+  rerender(dialog(['Ada', 'Ben']));
+  await press('Ada');
+  rerender(dialog(['Ben']));
+  await new Promise(requestAnimationFrame); // when the dialog looks for a control to begin in
+  expect(document.activeElement?.textContent).toBe('Ben');
 });
 
 it('knows the place of a row that was reached by keyboard, whatever has come before it since', async () => {

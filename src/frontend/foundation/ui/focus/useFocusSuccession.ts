@@ -41,7 +41,8 @@ export function useFocusSuccession(
       if (isFocusLost()) rows[Math.min(index, rows.length - 1)]?.focus({ preventScroll: true });
     };
     const forget = ({ target }: FocusEvent) => {
-      if (!(target instanceof Element) || element.contains(target)) return;
+      // A dialog takes the focus itself when its focused control is removed, perhaps before `passOn` runs.
+      if (!(target instanceof Element) || element.contains(target) || isFocusLost()) return;
       const layer = target.closest(LAYER);
       if (!layer || layer.contains(element)) pressed = null;
     };

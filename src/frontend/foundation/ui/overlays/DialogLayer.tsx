@@ -1,5 +1,5 @@
 import { Dialog, VisuallyHidden } from 'radix-ui';
-import { type ReactNode, useEffect, useLayoutEffect, useRef, useState } from 'react';
+import { type MouseEvent, type ReactNode, useEffect, useLayoutEffect, useRef, useState } from 'react';
 import { classNames } from '../classNames';
 import { keyStops, TEXT_FIELD } from '../focus/keyStops';
 import { findReturnPath, focusFirst, focusOnOpen, returnFocus, setReturnPath } from '../focus/returnPath';
@@ -40,6 +40,9 @@ const BEGINNING = '[data-autofocus]:enabled';
 
 /** Marks a field with unsaved text. A click outside the surrounding dialog must not discard it. */
 const UNSAVED = '[data-unsaved="true"]';
+
+const SEARCH_FIELD = 'input[enterkeyhint="search"]';
+const PRESSABLE = 'button, [role="button"], label';
 
 /** The behaviour of everything that blocks the page: dialogs and drawers differ only in their frame. */
 export function DialogLayer({ isOpen, onClose, overlayClassName, ...frame }: DialogLayerProps) {
@@ -100,6 +103,7 @@ function Frame({
           if (document.activeElement === frame) focusFirst(firstControlsOf(frame));
         });
       }}
+      onMouseDown={goOnSearching}
       onCloseAutoFocus={(event) => {
         event.preventDefault();
         returnFocus(returnPath);
@@ -118,6 +122,19 @@ function Frame({
       {children}
     </Dialog.Content>
   );
+}
+
+/**
+ * Leaves the focus in the search field after a press on what was found, since the next name will be typed there: its
+ * spaces would otherwise press the same row again, or the one that has taken its place.
+ */
+function goOnSearching(event: MouseEvent<HTMLElement>): void {
+  const { currentTarget: frame, target } = event;
+  const { activeElement } = document;
+  const isSearching = frame.contains(activeElement) && activeElement?.matches(SEARCH_FIELD);
+  // React also bubbles the presses in menus and dialogs that this one has opened.
+  if (isSearching && frame.contains(target as Element) && (target as Element).closest(PRESSABLE))
+    event.preventDefault();
 }
 
 /** The controls that a dialog prefers to begin in, the best first. */

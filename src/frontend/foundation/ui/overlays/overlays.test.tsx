@@ -2,7 +2,7 @@ import { act, cleanup, fireEvent, render, screen } from '@testing-library/react'
 import userEvent from '@testing-library/user-event';
 import { type ReactNode, useState } from 'react';
 import { afterEach, expect, it, vi } from 'vitest';
-import { BasicMenu, Button, ContextMenu, Dialog, Drawer, Popover, Snackbar } from '..';
+import { BasicMenu, Button, ContextMenu, Dialog, Drawer, Popover, SearchBar, Snackbar } from '..';
 
 afterEach(cleanup);
 
@@ -205,4 +205,21 @@ it('begins a later step in its text field, or on the harmless answer', async () 
   await vi.waitFor(() => expect(document.activeElement).toBe(screen.getByLabelText('Name')));
   rerender(show(2));
   await vi.waitFor(() => expect(document.activeElement).toBe(button('Cancel')));
+});
+
+it('goes on searching after a press on what was found', async () => {
+  const press = vi.fn();
+  render(
+    <Dialog isOpen title="Add members" onClose={() => {}}>
+      <SearchBar />
+      <Button onClick={press}>Ada Oak</Button>
+      <input aria-label="Role" />
+    </Dialog>,
+  );
+  await userEvent.click(button('Ada Oak'));
+  await userEvent.keyboard('Ben Elm');
+  expect(press).toHaveBeenCalledOnce();
+  expect(screen.getByPlaceholderText<HTMLInputElement>('Search').value).toBe('Ben Elm');
+  await userEvent.click(screen.getByLabelText('Role'));
+  expect(document.activeElement).toBe(screen.getByLabelText('Role'));
 });

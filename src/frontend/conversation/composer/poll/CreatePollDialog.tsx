@@ -3,7 +3,6 @@ import { flushSync } from 'react-dom';
 import { errorMessageOr } from '../../../../shared/error-text';
 import { formatCount } from '../../../foundation/format';
 import { Add, Close } from '../../../foundation/icons';
-import { useAsyncAction } from '../../../foundation/kit';
 import {
   Button,
   ConfirmDialog,
@@ -15,6 +14,7 @@ import {
   SwitchRow,
   TextArea,
 } from '../../../foundation/ui';
+import { useTelegramAction } from '../../../telegram/dialogs';
 import styles from './CreatePollDialog.module.css';
 import {
   buildInputMessagePoll,
@@ -43,36 +43,55 @@ interface CreatePollDialogProps {
   /** Resolves to an error message, which keeps the dialog open with its draft. */
   onSubmit(content: InputMessagePoll): Promise<string | null | undefined>;
   forceAnonymous?: boolean;
+  /** Where the poll is being written, for as long as the program runs. */
+  place: object;
 }
 
-/** Every opening starts with an empty draft. */
+/** The polls whose dialog went with its conversation, for instance because the user clicked a notification. */
+const interrupted = new WeakMap<object, PollDraft>();
+
+/** Every opening starts with an empty draft, or with one that was interrupted in the same place. */
 export function CreatePollDialog({ isOpen, ...props }: CreatePollDialogProps) {
   return isOpen ? <PollCreator {...props} /> : null;
 }
 
-function PollCreator({ onClose, onSubmit, forceAnonymous = false }: Omit<CreatePollDialogProps, 'isOpen'>) {
-  const [draft, setDraft] = useState(emptyPollDraft);
+function PollCreator({
+  onClose,
+  onSubmit,
+  forceAnonymous = false,
+  place,
+}: Omit<CreatePollDialogProps, 'isOpen'>) {
+  const [draft, setDraft] = useState(() => interrupted.get(place) ?? emptyPollDraft());
   const [isLeaving, setIsLeaving] = useState(false);
   const optionInputs = useRef<Array<HTMLInputElement | null>>([]);
   const radioName = useId();
 
-  const submit = useAsyncAction(
+  const submit = useTelegramAction(
     async () => {
       const code = validatePollDraft(draft);
-      return code
+      const refusal = code
         ? POLL_VALIDATION_MESSAGES[code]
-        : onSubmit(buildInputMessagePoll(draft, { forceAnonymous }));
+        : await onSubmit(buildInputMessagePoll(draft, { forceAnonymous }));
+      if (refusal) throw new Error(refusal);
+      interrupted.delete(place);
     },
     {
+      failed: "The poll wasn't sent",
       describeError: (error) => errorMessageOr(error, "Couldn't send the poll."),
-      onSuccess: (refusal): void => (refusal ? submit.setError(refusal) : onClose()),
+      onSuccess: onClose,
     },
   );
 
-  const leave = () => (hasWords(draft) ? setIsLeaving(true) : onClose());
+  function discard() {
+    interrupted.delete(place);
+    onClose();
+  }
+
+  const leave = () => (hasWords(draft) ? setIsLeaving(true) : discard());
 
   function edit(next: PollDraft) {
     setDraft(next);
+    interrupted.set(place, next);
     submit.setError(null);
   }
 
@@ -213,7 +232,7 @@ function PollCreator({ onClose, onSubmit, forceAnonymous = false }: Omit<CreateP
         confirmLabel="Discard"
         confirmVariant="danger"
         cancelLabel="Keep editing"
-        onConfirm={onClose}
+        onConfirm={discard}
         onClose={() => setIsLeaving(false)}
       />
     </Dialog>

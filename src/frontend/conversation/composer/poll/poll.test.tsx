@@ -1,6 +1,7 @@
-import { cleanup, render, screen } from '@testing-library/react';
+import { act, cleanup, render, screen } from '@testing-library/react';
 import userEvent from '@testing-library/user-event';
 import { afterEach, expect, it, vi } from 'vitest';
+import { deferred, renderInPage } from '../../../foundation/testing';
 import { CreatePollDialog } from './CreatePollDialog';
 import { emptyPollDraft, type PollDraft, validatePollDraft } from './pollDraft';
 import { removeOption, setMultipleAnswers, setOption } from './pollEdits';
@@ -37,7 +38,7 @@ it('builds a quiz by keyboard, and keeps it when Telegram refuses', async () => 
   const user = userEvent.setup();
   const onSubmit = vi.fn().mockResolvedValueOnce('Not now').mockResolvedValue(null);
   const onClose = vi.fn();
-  render(<CreatePollDialog isOpen forceAnonymous onSubmit={onSubmit} onClose={onClose} />);
+  render(<CreatePollDialog isOpen forceAnonymous place={{}} onSubmit={onSubmit} onClose={onClose} />);
   await user.keyboard('Q{Enter}a{Enter}{Enter}b');
   await user.click(screen.getByRole('switch', { name: 'Quiz mode' }));
   await user.click(screen.getByRole('radio', { name: 'Mark option 3 as correct' }));
@@ -56,4 +57,29 @@ it('builds a quiz by keyboard, and keeps it when Telegram refuses', async () => 
     allows_revoting: false,
     type: { _: 'inputPollTypeQuiz', correct_option_ids: [1] },
   });
+});
+
+it('keeps a poll whose conversation is left, unless it was sent, until the user discards it', async () => {
+  const [here, there] = [{}, {}];
+  const answer = deferred<string | null>();
+  function question(place: object) {
+    cleanup();
+    renderInPage(
+      <CreatePollDialog isOpen place={place} onSubmit={() => answer.promise} onClose={() => {}} />,
+    );
+    return screen.getByLabelText<HTMLInputElement>('Question').value;
+  }
+  question(here);
+  await userEvent.keyboard('Where?{Enter}Here{Enter}There');
+  expect([question(there), question(here)]).toEqual(['', 'Where?']);
+  await userEvent.click(screen.getByRole('button', { name: 'Create' }));
+  question(there);
+  await act(async () => answer.resolve(null));
+  expect(question(here)).toBe('');
+
+  await userEvent.keyboard('When?');
+  expect(question(here)).toBe('When?');
+  await userEvent.keyboard('{Escape}');
+  await userEvent.click(await screen.findByRole('button', { name: 'Discard' }));
+  expect(question(here)).toBe('');
 });

@@ -53,6 +53,7 @@ export const AttachMenu = memo(function AttachMenu({
       <CreatePollDialog
         isOpen={isCreatingPoll}
         forceAnonymous={forceAnonymous}
+        place={draft}
         onSubmit={(poll) => sender.sendPoll(poll)}
         onClose={() => setIsCreatingPoll(false)}
       />

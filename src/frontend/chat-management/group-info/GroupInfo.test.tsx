@@ -77,6 +77,19 @@ it('keeps a half-written description when another chat is opened, until it is ca
   expect(typed().value).toBe('');
 });
 
+it('takes a half-written description along when the basic group becomes a supergroup', async () => {
+  const typed = () => screen.getByLabelText<HTMLTextAreaElement>('Description (Optional)');
+  const open = (group: Td.chat) =>
+    renderInPage(<GroupInfo initialManageView chat={group} hasAccess={false} />);
+  const basic = { ...chat, id: -7, type: { _: 'chatTypeBasicGroup', basic_group_id: 7 } } as Td.chat;
+  const first = open(basic);
+  fireEvent.change(typed(), { target: { value: 'Every Mon' } });
+  first.unmount();
+  bridge.answer('entity:read', { _: 'supergroupFullInfo', upgraded_from_basic_group_id: 7 });
+  open(chat);
+  await waitFor(() => expect(typed().value).toBe('Every Mon'));
+});
+
 it('cannot switch the auto-delete timer off before the real chat was read', () => {
   const group = { chat, isChatRead: false } as ShownGroup;
   renderInPage(<GroupDialogs group={group} open="auto_delete" onClose={() => {}} staysInSection />);

@@ -1,3 +1,4 @@
+import { useEffect } from 'react';
 import { Delete } from '../../foundation/icons';
 import { useAsyncAction } from '../../foundation/kit';
 import { whileUserStays } from '../../foundation/routes';
@@ -23,6 +24,19 @@ interface GroupTexts {
 const useTypedTexts = createStore<Record<number, GroupTexts | undefined>>('account', () => ({}));
 const UNTOUCHED: GroupTexts = {};
 
+/** A basic group that becomes a supergroup is another chat, to which its texts move. */
+function useTextsOfBasicGroup({ chat, fullInfo }: ShownGroup): void {
+  const formerId = fullInfo?._ === 'supergroupFullInfo' ? -fullInfo.upgraded_from_basic_group_id : 0;
+  const texts = useTypedTexts((byChat) => byChat[formerId]);
+  useEffect(() => {
+    if (!texts) return;
+    useTypedTexts.setState((byChat) => ({
+      [formerId]: undefined,
+      [chat.id]: { ...texts, ...byChat[chat.id] },
+    }));
+  }, [texts, formerId, chat.id]);
+}
+
 interface ManageGroupViewProps {
   group: ShownGroup;
   onOpenSettings(view: GroupSettingsViewKey): void;
@@ -36,6 +50,7 @@ export function ManageGroupView({ group, onOpenSettings, onDelete, onClose }: Ma
   const { chat, fullInfo, capabilities } = group;
   const { canChangeInfo } = capabilities;
   const report = useFailureReport();
+  useTextsOfBasicGroup(group);
   const typed = useTypedTexts((texts) => texts[chat.id]) ?? UNTOUCHED;
   const { title, description } = typed;
   const type = (texts: GroupTexts) => useTypedTexts.setState({ [chat.id]: { ...typed, ...texts } });

@@ -115,8 +115,11 @@ describe('leaving as the owner', () => {
     await screen.findByText('Offline');
     expect(bridge.telegramCalls('leaveChat')).toEqual([]);
 
+    bridge.answerTelegram('leaveChat', { error: 'Too late' });
     await press('Transfer & Leave');
-    await waitFor(() => expect(bridge.telegramCalls('leaveChat')).toHaveLength(1));
+    await screen.findByText('Too late');
+    expect(screen.getByRole('dialog').textContent).toContain('You are still a member of Club.');
+    expect(bridge.telegramCalls('leaveChat')).toHaveLength(1);
     expect(bridge.telegramCalls('transferChatOwnership').at(-1)).toMatchObject({
       user_id: 5,
       password: ' secret',

@@ -236,6 +236,27 @@ it('loses no letter when a colleague turns the basic group into a supergroup', a
     .toMatchObject({ chat_id, input_message_content: { text: { text } } });
 });
 
+it('sends no half of a description that was being written when the group became a supergroup', async () => {
+  const { contactIds, userId } = outside.world;
+  const { chat_id } = (await ask('createNewBasicGroupChat', {
+    title: 'Night walks',
+    user_ids: contactIds.slice(0, 1).map(Number),
+  })) as Td.createdBasicGroupChat;
+  await openInfo(String(chat_id));
+  await button('Manage').click();
+  const description = app.page.getByLabel('Description (Optional)');
+  await description.pressSequentially('On Thursdays');
+  const sent = app.telegram.requests('sendMessage').length;
+  const typing = app.page.keyboard.type(' at the pier\nBring a torch\nand a friend', { delay: 30 });
+  app.telegram.as(userId).upgrades(chat_id);
+  await typing;
+  await description.waitFor({ state: 'detached' });
+  await app.page.locator('#chat-area').getByRole('button').filter({ hasText: 'Night walks' }).first().click();
+  await button('Manage').click();
+  await expect.poll(() => description.inputValue(), patience).toContain('On Thursdays');
+  expect(app.telegram.requests('sendMessage')).toHaveLength(sent);
+});
+
 it('changes history, topics and the photo, each alone, and tells of a refusal', async () => {
   const { id } = (await ask('createNewSupergroupChat', { title: 'Beekeepers' })) as Td.chat;
   await openInfo(String(id));

@@ -9,7 +9,7 @@ import {
 } from './foundation/observability';
 import { PageRouter } from './foundation/routes';
 import { configureIdentityProvider, readHeldSession } from './foundation/session';
-import { guardRestingPointer } from './foundation/ui';
+import { guardRestingPointer, guardVanishedField } from './foundation/ui';
 import {
   AppRoot,
   loadTypefacesLater,
@@ -23,6 +23,7 @@ void readHeldSession(); // the page's copy of the tokens is then there when the 
 removeLegacyContactsEvents();
 trackWindowResizing();
 guardRestingPointer();
+guardVanishedField();
 await initRendererCrashReporting();
 initObservabilityContext();
 createRoot(document.getElementById('root') as HTMLElement).render(

@@ -30,6 +30,7 @@ export { findReturnPath, focusFirst, returnFocus, returnFocusOnClose } from './f
 export { firstResult, focusRow, leaveBackwards, reachResults, rowListProps, rowStepOf } from './focus/rows';
 export { useFocusSuccession } from './focus/useFocusSuccession';
 export { useFocusWhen } from './focus/useFocusWhen';
+export { guardVanishedField } from './focus/vanishedField';
 export { EmptyState, type EmptyStateProps } from './frames/EmptyState';
 export { LoadMoreButton, type LoadMoreButtonProps } from './frames/LoadMoreButton';
 export { MemberRow, type MemberRowProps } from './frames/MemberRow';

@@ -1,0 +1,53 @@
+import { TEXT_FIELD } from './keyStops';
+
+/** The longest time between two keys of somebody who has not noticed yet that the field is gone. */
+const TYPING_PAUSE_MS = 1000;
+
+const DIALOG = '[role="dialog"], [role="alertdialog"]';
+const EDITING_KEYS = new Set(['Backspace', 'Delete', 'Process']);
+/** Pressed on the way to a letter. */
+const NEUTRAL_KEYS = new Set(['Shift', 'AltGraph', 'CapsLock', 'Dead']);
+
+const isTyping = ({ key, ctrlKey, metaKey, altKey }: KeyboardEvent): boolean =>
+  (key.length === 1 && !ctrlKey && !metaKey && !altKey) || EDITING_KEYS.has(key);
+
+/**
+ * Ignores what is typed on after a dialog has closed by itself, or disabled its field, in the middle of a sentence: the
+ * rest would go to the message field of the open chat, where Enter sends it, or press a button. Returns a function that
+ * stops it.
+ */
+export function guardVanishedField(): () => void {
+  /** The dialog's field in which the user was typing last. */
+  let written: { field: Element; dialog: Element } | null = null;
+  let typedAt = Number.NEGATIVE_INFINITY;
+
+  function onKeyDown(event: KeyboardEvent): void {
+    const { key, timeStamp, target } = event;
+    if (NEUTRAL_KEYS.has(key)) return;
+    const field = target instanceof Element ? target.closest(TEXT_FIELD) : null;
+    const hasVanished =
+      written !== null &&
+      (!written.field.isConnected || written.field.matches(':disabled')) &&
+      !(field && written.dialog.contains(field)) &&
+      timeStamp - typedAt < TYPING_PAUSE_MS;
+    typedAt = timeStamp;
+    if (hasVanished && (isTyping(event) || key === 'Enter')) {
+      event.preventDefault();
+      event.stopImmediatePropagation();
+      return;
+    }
+    // Any other key may have closed the dialog on purpose, as Enter does in a field of one line.
+    const isText = isTyping(event) || (key === 'Enter' && field?.matches('input') === false);
+    const dialog = isText && field?.closest(DIALOG);
+    written = field && dialog ? { field, dialog } : null;
+  }
+
+  const listeners = new AbortController();
+  const options = { capture: true, signal: listeners.signal };
+  window.addEventListener('keydown', onKeyDown, options);
+  const forget = () => {
+    written = null;
+  };
+  window.addEventListener('pointerdown', forget, options);
+  return () => listeners.abort();
+}

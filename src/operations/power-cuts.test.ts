@@ -180,10 +180,7 @@ it.each(seeds)(
     }
     // The person who came back is part of two decisions. A basic group itself refuses to remove somebody twice.
     const timesOf = (request: string) => program.done.filter((other) => other === request).length;
-    // An addition that was on its way when the power was cut may come twice, which changes nothing.
-    const changes = program.done.filter(
-      (request) => !request.startsWith('addChatMember') && willing.some((id) => request.includes(id)),
-    );
+    const changes = program.done.filter((request) => willing.some((id) => request.includes(id)));
     const repeated = changes.filter((it) => timesOf(it) > (it.includes(returned) ? 2 : 1));
     expect(repeated).toEqual([]);
     expect(program.cuts).toBeGreaterThan(0);

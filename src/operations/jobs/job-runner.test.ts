@@ -1,5 +1,6 @@
 import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest';
 import { createTestCore, type TestCore } from '../../core/testing';
+import { delay } from '../../shared/concurrency';
 import type { BulkMembershipJobInput } from '../../shared/membership-jobs';
 import type { TelegramClient, TelegramObject } from '../../telegram/port';
 import { classifyMembershipError } from './errors';
@@ -39,6 +40,8 @@ let unseen: number[];
 let standing: string;
 /** The chats' log; null for a user who may not read it. */
 let log: object[] | null;
+/** How long Telegram's time is on its way, in milliseconds. */
+let timeDelayMs: number;
 
 async function invoke(request: TelegramObject): Promise<object> {
   if (request._ === 'getMe') return { id: signedInAs };
@@ -49,6 +52,7 @@ async function invoke(request: TelegramObject): Promise<object> {
   if (request._ === 'createSupergroupChat') return { id: supergroup };
   if (request._ === 'getChatMember') return { status: { _: standing } };
   if (request._ === 'getOption') {
+    if (timeDelayMs) await delay(core.clock, timeDelayMs);
     return { _: 'optionValueInteger', value: String(Math.floor(core.clock.now() / 1000)) };
   }
   if (request._ === 'getChatEventLog') {
@@ -83,7 +87,7 @@ beforeEach(async () => {
   core.activate('1000');
   core.account.taskDrain.start();
   [signedInAs, changes, react, unseen] = [1000, [], () => {}, []];
-  [standing, log] = ['chatMemberStatusMember', null];
+  [standing, log, timeDelayMs] = ['chatMemberStatusMember', null, 0];
   startRunner();
 });
 afterEach(() => core.dispose());
@@ -482,6 +486,18 @@ describe('nothing is done twice, or for nothing', () => {
     await run();
     expect(changes.slice(1).flatMap(({ userIds }) => userIds)).toEqual(repeated);
     expect(outcome(addition)).toEqual(['completed', 2, 0, 0]);
+  });
+
+  it('after a lost answer, when Telegram is slow to tell the time by which its log is read', async () => {
+    holdNext();
+    const addition = await create({});
+    await run(10_000);
+    jobs.stop();
+    log = [{ ...invited(1, 0), date: Math.floor(changes[0]!.atMs / 1000) }];
+    timeDelayMs = 2_000;
+    startRunner();
+    await run();
+    expect([changes.length, outcome(addition)]).toEqual([1, ['completed', 1, 0, 0]]);
   });
 });
 

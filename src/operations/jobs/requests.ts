@@ -1,4 +1,5 @@
 /** The requests that a task sends to Telegram. */
+import type { Clock } from '../../shared/concurrency';
 import type { FailedMembershipUser } from '../../shared/membership-jobs';
 import type { Td } from '../../telegram/mirror';
 import type { SendRequest } from '../../telegram/requests';
@@ -21,7 +22,7 @@ export async function findSettled(
   action: MembershipAction,
   { chatId, startedAtMs }: Task,
   userIds: readonly number[],
-  now: number,
+  clock: Clock,
 ): Promise<ReadonlySet<number>> {
   const chat_id = Number(chatId);
   const findMembers = async () => {
@@ -39,20 +40,25 @@ export async function findSettled(
     return new Set(userIds.filter((id) => !members.includes(id)));
   }
   if (startedAtMs === null) return new Set();
-  const added = await findInvited(send, chat_id, now - startedAtMs).catch(findMembers);
+  const added = await findInvited(send, chat_id, startedAtMs, clock).catch(findMembers);
   return new Set(added);
 }
 
 const isBasicGroup = (chatId: string) => Number(chatId) >= MIN_BASIC_GROUP_ID;
 
 /**
- * Returns whom the user has added within the given time, by Telegram's clock. Only a supergroup has such a log, and
- * only for its administrators.
+ * Returns whom the user has added since then. Only a supergroup has such a log, and only for its administrators.
  */
-async function findInvited(send: SendRequest, chat_id: number, withinMs: number): Promise<number[]> {
+async function findInvited(
+  send: SendRequest,
+  chat_id: number,
+  sinceMs: number,
+  clock: Clock,
+): Promise<number[]> {
   const [{ id }, time] = [await send('getMe'), await send('getOption', { name: 'unix_time' })];
   if (time._ !== 'optionValueInteger') throw new Error("Telegram's time is unknown");
-  const since = Math.floor(Number(time.value) - withinMs / 1_000);
+  // The clock is read after the answer, which may be slow: otherwise the lost addition could seem to be too old.
+  const since = Math.floor(Number(time.value) - (clock.now() - sinceMs) / 1_000);
   const filters = { _: 'chatEventLogFilters', member_invites: true } as const;
   const { events } = await send('getChatEventLog', { chat_id, limit: LOG_PAGE, filters, user_ids: [id] });
   return events.flatMap(({ date, action }) =>

@@ -72,7 +72,7 @@ export class TaskExecutor {
     if (planned?.status !== 'pending' || !workspaces) return [queued.jobId];
     // All of them: those who can be sent now need not be those of the lost request.
     const [settled] = await Promise.allSettled([
-      findSettled(send, queued.action, planned, planned.userIds, clock.now()),
+      findSettled(send, queued.action, planned, planned.userIds, clock),
     ]);
     // Last, so that nobody's decision comes between this and the request.
     const isKnown = await workspaces.refresh(queued, planned);

@@ -114,12 +114,17 @@ export class UnsteadyProgram {
     });
   }
 
-  /** Makes a decision that the backend refuses, without a retry. Returns its id. */
+  /**
+   * Makes a decision that the backend refuses, without a retry. Returns its id. It stands all the same if the test has
+   * scripted a lost answer for it.
+   */
   async decideInVain(input: MembershipWorkflowInput): Promise<string> {
     this.isRefusing = true;
     const { id } = await this.session.ask('membershipWorkflow:start', input);
     const readStage = async () => (await this.session.ask('membershipWorkflow:get', id))?.stage;
-    await vi.waitUntil(async () => (await readStage()) === 'needs_attention');
+    const resting: unknown[] = ['needs_attention', 'job_queued', 'completed'];
+    await vi.waitUntil(async () => resting.includes(await readStage()));
+    this.isRefusing = false;
     return id;
   }
 

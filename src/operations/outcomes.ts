@@ -2,6 +2,7 @@ import { type Db, prepared } from '../services/sqlite';
 import { codedError } from '../shared/coded-error';
 import type { Clock } from '../shared/concurrency';
 import { failUnlessDone } from '../shared/lost-answers';
+import type { TelegramId } from '../shared/workspace-commands';
 import type { OrgPatchBatch } from '../shared/workspace-records';
 import { hasLostAnswer, readOrgSyncState, type SyncSupervisor, wasMade } from '../sync';
 
@@ -17,10 +18,19 @@ interface Trace {
 interface MutationInput {
   organizationId?: string;
   telegramChatIds?: readonly string[];
+  targetUserTelegramIds?: readonly TelegramId[];
+  targetUserTelegramId?: TelegramId;
 }
 
 const hasNew: Trace['isMade'] = (ids, earlier) => ids.some((id) => !earlier.includes(id));
 const isGone: Trace['isMade'] = (ids) => ids.length === 0;
+const isIn: Trace['isMade'] = (ids, _earlier, { targetUserTelegramIds = [] }) =>
+  targetUserTelegramIds.every((id) => ids.includes(String(id)));
+const isOut: Trace['isMade'] = (ids, _earlier, { targetUserTelegramId }) =>
+  !ids.includes(String(targetUserTelegramId));
+const membersOf = (entityType: 'organization' | 'subgroup', entityId: string) =>
+  `SELECT telegramUserId AS id FROM memberships WHERE organizationId = @organizationId
+   AND entityType = '${entityType}' AND entityId = ${entityId} AND status = 'active'`;
 const ownInvitation = (status: string) =>
   `SELECT id FROM memberships WHERE entityType = 'organization' AND organizationId = @organizationId
    AND telegramUserId = @viewer AND invitationStatus = '${status}' AND status = 'active'`;
@@ -57,6 +67,9 @@ const traces: Readonly<Record<string, Trace>> = {
     sql: "SELECT id FROM subgroups WHERE id = @subgroupId AND status = 'active'",
     isMade: isGone,
   },
+  addUsersToSubgroup: { sql: membersOf('subgroup', '@subgroupId'), isMade: isIn },
+  removeUserFromSubgroup: { sql: membersOf('subgroup', '@subgroupId'), isMade: isOut },
+  removeUserFromOrg: { sql: membersOf('organization', '@organizationId'), isMade: isOut },
   onboardChats: {
     sql: `SELECT telegramChatId AS id FROM group_chats WHERE organizationId = @organizationId AND status = 'active'`,
     isMade: (ids, _earlier, { telegramChatIds = [] }) => telegramChatIds.every((id) => ids.includes(id)),

@@ -119,16 +119,29 @@ it('goes on with those chats and people that are still there', async () => {
   });
 });
 
+it('goes on by itself when only the answer of the backend was lost', async () => {
+  const subgroupId = await session.createSubgroup(groups);
+  const before = stage.backend.requests('AddUsersToSubgroup').length;
+  stage.backend.fail('AddUsersToSubgroup', { kind: 'answer-lost' });
+  expect(await rest(start({ subgroupId }))).toMatchObject({ stage: 'job_queued', error: null });
+  stage.backend.fail('RemoveUserFromSubgroup', { kind: 'answer-lost' });
+  const removal = await rest(start({ subgroupId, action: 'remove' }));
+  expect(removal).toMatchObject({ stage: 'job_queued', error: null });
+  expect(stage.backend.requests('AddUsersToSubgroup')).toHaveLength(before + 1);
+});
+
 it.each([
   ['answer-lost', 1],
   ['unreached', 2],
 ] as const)(
-  'after a change of unknown outcome (%s) a retry sends only what the backend lacks',
+  'after a change whose outcome stays unknown (%s) a retry sends only what the backend lacks',
   async (kind, sent) => {
     const subgroupId = await session.createSubgroup();
     const before = stage.backend.requests('AddUsersToSubgroup').length;
     stage.backend.fail('AddUsersToSubgroup', { kind });
+    const reconnect = stage.backend.fail('SyncOrganization', { kind: 'unreached' }, Infinity);
     const stuck = await rest(start({ subgroupId }));
+    reconnect();
     expect(stuck).toMatchObject({ stage: 'needs_attention', targets: { [members[0]!]: 'inflight' } });
 
     await session.open(joined.id);
@@ -190,20 +203,27 @@ describe('the latest decision wins', () => {
     const { items } = await session.ask('td:bulkMembershipJobs:report', { jobId: String(jobId) });
     return items.map(({ logicalCount, failedUsers }) => [logicalCount, failedUsers.map((it) => it.userId)]);
   };
+  const colleagueAdds = async (subgroupId: string, targetUserTelegramIds: string[]) => {
+    const input = { organizationId, subgroupId, targetUserTelegramIds };
+    await stage.backend.act(world.userId, 'addUsersToSubgroup', { input });
+    await session.open(organizationId);
+  };
+  const colleagueRemoves = async (subgroupId: string, targetUserTelegramId: string) => {
+    const input = { organizationId, subgroupId, targetUserTelegramId };
+    await stage.backend.act(world.userId, 'removeUserFromSubgroup', { input });
+    await session.open(organizationId);
+  };
 
   it.each(['by a workflow', 'by a colleague'])(
     'when an old addition is retried after somebody was removed %s',
     async (way) => {
       const { subgroupId, userIds } = await addition();
       const [removed] = userIds as [string];
-      stage.backend.fail('AddUsersToSubgroup', { kind: 'answer-lost' });
+      stage.backend.fail('AddUsersToSubgroup', { kind: 'unreached' });
       const stuck = await rest(start({ subgroupId, userIds }));
+      await colleagueAdds(subgroupId, userIds);
       if (way === 'by a workflow') await rest(start({ subgroupId, action: 'remove', userIds: [removed] }));
-      else {
-        const input = { organizationId, subgroupId, targetUserTelegramId: removed };
-        await stage.backend.act(world.userId, 'removeUserFromSubgroup', { input });
-        await session.open(organizationId);
-      }
+      else await colleagueRemoves(subgroupId, removed);
       const done = await retry(stuck);
       expect(done).toMatchObject({ stage: 'job_queued', targets: { [removed]: 'withdrawn' } });
       expect(await usersOfJob(done)).toEqual(
@@ -223,10 +243,10 @@ describe('the latest decision wins', () => {
   it('when an old removal is retried after the person was added back', async () => {
     const { subgroupId, userIds } = await addition([members[0]!]);
     await rest(start({ subgroupId, userIds }));
-    stage.backend.fail('RemoveUserFromSubgroup', { kind: 'answer-lost' });
+    stage.backend.fail('RemoveUserFromSubgroup', { kind: 'unreached' });
     const stuck = await rest(start({ subgroupId, action: 'remove', userIds }));
-    const request = { organizationId, subgroupId, targetUserTelegramIds: userIds };
-    await session.ask('org:addUsersToSubgroup', request);
+    await colleagueRemoves(subgroupId, userIds[0]!);
+    await colleagueAdds(subgroupId, userIds);
     expect(await retry(stuck)).toMatchObject({ stage: 'completed', targets: { [userIds[0]!]: 'withdrawn' } });
     expect(
       stage.backend.world.workspace(organizationId)!.subgroupMemberOf(subgroupId, userIds[0]!),

@@ -92,7 +92,7 @@ function useReadingPlace(onNearStart: () => void, lastId: number | undefined, se
   const moveToEnd = useEffectEvent(() => {
     const scroller = scrollerRef.current!;
     scroller.scrollTop = scroller.scrollHeight;
-    place.broughtToEnd(scroller);
+    place.broughtTo(scroller);
   });
   const keepAtEnd = useEffectEvent(() => {
     if (place.isPinned && !isHeld) moveToEnd();

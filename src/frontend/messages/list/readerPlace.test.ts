@@ -1,11 +1,15 @@
 import { expect, it } from 'vitest';
 import { ReaderPlace } from './readerPlace';
 
-const view = (scrollTop: number, scrollHeight = 5000) => ({ scrollTop, scrollHeight, clientHeight: 500 });
+const view = (scrollTop: number, scrollHeight = 5000, clientHeight = 500) => ({
+  scrollTop,
+  scrollHeight,
+  clientHeight,
+});
 
 it('keeps the reader at the end while rows grow, until they move up', () => {
   const place = new ReaderPlace(true);
-  place.broughtToEnd(view(4500));
+  place.broughtTo(view(4500));
   place.scrolled(view(4500, 5300), true);
   expect([place.isPinned, place.update(view(4500, 5300)).isAtBottom]).toEqual([true, true]);
   expect([place.update(view(4500, 5300), true).isAtBottom, place.isPinned]).toEqual([false, true]);
@@ -13,6 +17,15 @@ it('keeps the reader at the end while rows grow, until they move up', () => {
   expect([place.isPinned, place.update(view(4400, 5300)).isAtBottom]).toEqual([false, false]);
   place.scrolled(view(4800, 5300), true);
   expect(place.isPinned).toBe(true);
+});
+
+it('stays at the end when what is below the list goes and comes back, larger, before the scroll is heard of', () => {
+  const place = new ReaderPlace(true);
+  place.broughtTo(view(4500));
+  place.scrolled(view(4440, 5000, 460), true);
+  expect(place.isPinned).toBe(true);
+  place.scrolled(view(4400, 5000, 460), true);
+  expect(place.isPinned).toBe(false);
 });
 
 it('lets go of the end once for each jump, and does not take the end of a stretch for the newest', () => {

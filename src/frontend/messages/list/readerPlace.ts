@@ -14,6 +14,7 @@ const distanceToEnd = ({ scrollHeight, scrollTop, clientHeight }: View) =>
 export class ReaderPlace {
   private isAtBottom: boolean | null = null;
   private top = 0;
+  private height = 0;
   private lastJump: object | null = null;
 
   /** `isPinned`: the view is at the end, and stays there when rows are added or grow. */
@@ -32,16 +33,20 @@ export class ReaderPlace {
     return true;
   }
 
-  /** Only scrolling up unpins the view: growing rows also increase the distance to the end. */
+  /**
+   * Only scrolling up unpins the view: growing rows also increase the distance to the end. A view whose height changes is
+   * scrolled by the browser.
+   */
   scrolled(view: View, followsEnd: boolean): void {
     if (distanceToEnd(view) <= PINNED_PX) this.isPinned = followsEnd;
-    else if (view.scrollTop < this.top) this.isPinned = false;
-    this.top = view.scrollTop;
+    else if (view.scrollTop < this.top && view.clientHeight === this.height) this.isPinned = false;
+    this.broughtTo(view);
   }
 
-  /** Called after the list itself has scrolled to its end. */
-  broughtToEnd(view: View): void {
-    this.top = view.scrollTop;
+  /** Called after the list itself has scrolled. */
+  broughtTo({ scrollTop, clientHeight }: View): void {
+    this.top = scrollTop;
+    this.height = clientHeight;
   }
 
   /**

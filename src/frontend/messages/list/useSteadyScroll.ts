@@ -61,7 +61,7 @@ export function useSteadyScroll({
     const scroller = scrollerRef.current;
     if (!scroller) return;
     scroller.scrollTop = scroller.scrollHeight;
-    place.broughtToEnd(scroller);
+    place.broughtTo(scroller);
   }
 
   function keepAtEnd() {

@@ -52,7 +52,11 @@ export function ChatAreaUI(props: ChatAreaUIProps) {
   const closePinned = () => setIsPinnedOpen(false);
   const profile = useProfileLookup();
 
-  const { startReply, startEdit, replyTopicId } = useConversationDraft(chat, selectedThreadId);
+  const { startReply, startEdit, replyTopicId } = useConversationDraft(
+    chat,
+    selectedThreadId,
+    forum.endedThreadId,
+  );
   const topic = {
     messageThreadId: sendingThreadId(forum, replyTopicId),
     draftTopicThreadId: selectedThreadId,

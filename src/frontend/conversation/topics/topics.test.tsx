@@ -1,11 +1,14 @@
-import { fireEvent, screen } from '@testing-library/react';
+import { act, fireEvent, renderHook, screen, waitFor } from '@testing-library/react';
 import type * as Td from 'tdlib-types';
 import { expect, it } from 'vitest';
 import type { ForumTopicRow } from '../../../shared/telegram-records';
 import { renderInPage, scriptBridge } from '../../foundation/testing';
+import { plainFormattedText } from '../../telegram/content';
+import { useConversationDraft } from '../composer';
+import { draftOf } from '../composer/drafts';
 import { CreateTopicDialog } from './CreateTopicDialog';
 import { TopicTabBar } from './topicPickers';
-import type { Forum } from './useForum';
+import { type Forum, useForum } from './useForum';
 
 const bridge = scriptBridge();
 const news = { chatId: '5', messageThreadId: '4', name: 'News', isPinned: 0, isClosed: 0 } as ForumTopicRow;
@@ -18,6 +21,7 @@ const forum: Forum = {
   selectedThreadId: null,
   selectedTopic: null,
   isTopicDeleted: false,
+  endedThreadId: null,
   selectTopic() {},
   leaveTopic() {},
 };
@@ -43,4 +47,31 @@ it('keeps a refused topic in its dialog, with the reason', async () => {
   fireEvent.click(screen.getByRole('button', { name: 'Create' }));
   await screen.findByText('Not just now');
   expect((screen.getByLabelText('Topic Name') as HTMLInputElement).value).toBe('Rides');
+});
+
+it('moves what was being written in a topic to the chat when the topics are turned off', async () => {
+  const setForum = (is_forum: boolean) => {
+    bridge.answer('td:getSupergroup', { rawJson: JSON.stringify({ is_forum }) });
+    bridge.emit('td:changed', { supergroupsChanged: ['5'] });
+  };
+  bridge.answer('td:getChatSummaries', {
+    items: [{ chatType: 'chatTypeSupergroup', chatTypeMeta: { supergroupId: 5 } }],
+  });
+  bridge.answer('td:listForumTopics', { items: [news] });
+  bridge.answerTelegram('getChat', { id: 5 });
+  bridge.answerTelegram('setChatDraftMessage', { _: 'ok' });
+  setForum(true);
+  const chat = { id: 5 } as Td.chat;
+  const { result } = renderHook(() => {
+    const forum = useForum(5);
+    useConversationDraft(chat, forum.selectedThreadId, forum.endedThreadId);
+    return forum;
+  });
+  act(() => result.current.selectTopic(4));
+  await waitFor(() => expect(result.current.selectedTopic).toBe(news));
+  draftOf(chat, 4).dispatch({ type: 'appended', content: plainFormattedText('The keys are') });
+
+  setForum(false);
+  await waitFor(() => expect(draftOf(chat).state.getState().content.text).toBe('The keys are'));
+  expect(draftOf(chat, 4).state.getState().content.text).toBe('');
 });

@@ -20,6 +20,8 @@ export interface Forum {
   selectedTopic: ForumTopicRow | null;
   /** The selected topic was deleted. It stays selected with what was written in it, until the user leaves it. */
   isTopicDeleted: boolean;
+  /** The topic that was selected when the group's topics were turned off; null while they are on. */
+  endedThreadId: number | null;
   selectTopic(threadId: number | null): void;
   /** Shows the "All" view if this topic is still selected. */
   leaveTopic(threadId: number): void;
@@ -52,6 +54,8 @@ export function useForum(chatId: number): Forum {
   const chosenThreadId = isForum && choice.chatId === chatId ? choice.threadId : null;
   const selectedTopic = topics.find((topic) => topicThreadId(topic) === chosenThreadId) ?? null;
   if (selectedTopic && !choice.wasListed) setChoice({ ...choice, wasListed: true });
+  const hasEnded = supergroup?.is_forum === false && choice.chatId === chatId && choice.wasListed;
+  const endedThreadId = hasEnded ? choice.threadId : null;
 
   return useMemo(() => {
     // Every forum has topics, so an empty list is still loading.
@@ -66,6 +70,7 @@ export function useForum(chatId: number): Forum {
       selectedThreadId: isMissing && !isTopicDeleted ? null : chosenThreadId,
       selectedTopic,
       isTopicDeleted,
+      endedThreadId,
       selectTopic,
       leaveTopic,
     };
@@ -77,6 +82,7 @@ export function useForum(chatId: number): Forum {
     chosenThreadId,
     selectedTopic,
     choice.wasListed,
+    endedThreadId,
     selectTopic,
     leaveTopic,
   ]);

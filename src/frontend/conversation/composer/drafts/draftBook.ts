@@ -130,17 +130,20 @@ export function appendToDraft(draftKey: string, text: string): boolean {
 
 const forwarded = new WeakSet<Draft>();
 
+/** Moves text and files to the draft of the place that has replaced theirs. */
+export function moveDraft(from: Draft, to: Draft): void {
+  const { content, files } = from.state.getState();
+  if (isBlank(content) && files.length === 0) return;
+  from.dispatch({ type: 'movedAway' });
+  to.dispatch({ type: 'appended', content });
+  to.dispatch({ type: 'filesAdded', files });
+}
+
 /** An upgraded group accepts no messages: its text and files, also later ones, move to the supergroup. */
 export function forwardDraft(fromChatId: number, to: Td.chat): void {
   const from = draftOf({ id: fromChatId });
   const target = draftOf(to);
-  const move = () => {
-    const { content, files } = from.state.getState();
-    if (isBlank(content) && files.length === 0) return;
-    from.dispatch({ type: 'movedAway' });
-    target.dispatch({ type: 'appended', content });
-    target.dispatch({ type: 'filesAdded', files });
-  };
+  const move = () => moveDraft(from, target);
   move();
   if (!forwarded.has(from)) from.state.subscribe(move);
   forwarded.add(from);

@@ -5,7 +5,7 @@ import { formattedTextOrCaption, plainFormattedText } from '../../../telegram/co
 import { cacheMessage, messageForumTopicId, useQuotedMessage } from '../../../telegram/data';
 import { focusMessageFieldSoon } from '../editor';
 import type { Draft } from './draft';
-import { draftOf, restoreDrafts } from './draftBook';
+import { draftOf, moveDraft, restoreDrafts } from './draftBook';
 import { EMPTY_DRAFT, type MessageEdit } from './draftMachine';
 
 const NO_DRAFT = createStore(() => EMPTY_DRAFT);
@@ -30,10 +30,21 @@ export function useShownDraft(draft: Draft): void {
   }, [draft]);
 }
 
-/** The draft of the open chat or topic, with the actions that its messages offer: reply and edit. */
-export function useConversationDraft(chat: Td.chat | null, topicThreadId: number | null) {
+/**
+ * The draft of the open chat or topic, with the actions that its messages offer: reply and edit. What was being written
+ * in a topic that has ended with all the others moves to the chat.
+ */
+export function useConversationDraft(
+  chat: Td.chat | null,
+  topicThreadId: number | null,
+  endedThreadId: number | null = null,
+) {
   const chatId = chat?.id;
   const draft = chat && draftOf(chat, topicThreadId);
+  useLayoutEffect(() => {
+    if (chatId === undefined || endedThreadId === null) return;
+    moveDraft(draftOf({ id: chatId }, endedThreadId), draftOf({ id: chatId }));
+  }, [chatId, endedThreadId]);
   const reply = useStore(draft?.state ?? NO_DRAFT, (state) => state.reply);
   const { message } = useQuotedMessage(chat && reply && { chat_id: chat.id, id: reply.messageId });
   const actions = useMemo(

@@ -3,6 +3,7 @@ import { type ComponentType, memo } from 'react';
 import { Edit } from '../../foundation/icons';
 import { useClock } from '../../foundation/kit';
 import { composerDraftKey, useComposerDraftsStore } from '../../foundation/stores';
+import { ButtonGrid, rowListProps } from '../../foundation/ui';
 import { topicIconColorHex } from '../../telegram/preferences';
 import { TopicContextMenu } from './TopicContextMenu';
 import { TopicIcon, TopicMarks } from './TopicMarks';
@@ -24,7 +25,8 @@ interface PickerProps {
 
 export const TopicTabBar = memo(function TopicTabBar({ forum, isChatMuted }: PickerProps) {
   return (
-    <nav
+    <ButtonGrid
+      role="navigation"
       className={styles.tabBar}
       aria-label="Topics"
       // Scrolls sideways with the normal wheel, since most mice have no horizontal one.
@@ -32,6 +34,7 @@ export const TopicTabBar = memo(function TopicTabBar({ forum, isChatMuted }: Pic
     >
       <button
         type="button"
+        tabIndex={-1}
         className={styles.tab}
         aria-current={forum.selectedThreadId === null}
         onClick={() => forum.selectTopic(null)}
@@ -40,13 +43,13 @@ export const TopicTabBar = memo(function TopicTabBar({ forum, isChatMuted }: Pic
         All
       </button>
       {topicButtons(forum, { isChatMuted, className: styles.tab, Content: TabContent })}
-    </nav>
+    </ButtonGrid>
   );
 });
 
 export const TopicList = memo(function TopicList({ forum, isChatMuted }: PickerProps) {
   return (
-    <nav className={styles.list} aria-label="Topics">
+    <nav className={styles.list} aria-label="Topics" {...rowListProps}>
       {topicButtons(forum, { isChatMuted, className: styles.row, Content: RowContent })}
     </nav>
   );
@@ -84,6 +87,8 @@ const TopicButton = memo(function TopicButton(props: TopicButtonProps) {
     <TopicContextMenu {...{ topic, ownStatus, isChatMuted, onDeleted }}>
       <button
         type="button"
+        tabIndex={-1}
+        data-list-row
         className={className}
         aria-current={isSelected}
         onClick={() => onSelect(topicThreadId(topic))}

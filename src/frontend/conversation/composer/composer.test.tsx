@@ -7,7 +7,7 @@ import { useComposerDraftsStore, useMainChatStore } from '../../foundation/store
 import { deferred, type Sample, scriptBridge } from '../../foundation/testing';
 import { attachmentFromPath } from '../../telegram/content';
 import { useGeneralPrefsStore } from '../../telegram/preferences';
-import type { FooterBots } from '.';
+import { type FooterBots, forwardDraft } from '.';
 import { drop, editor, message, press, privateChat, renderFooter, SENT, supergroup, write } from './testing';
 import * as microphone from './voice/microphone';
 import * as repack from './voice/repack';
@@ -131,6 +131,21 @@ describe('nothing follows the user', () => {
         preserveDraft: true,
         params: { chat_id: -5, topic_id: { _: 'messageTopicForum', forum_topic_id: 12 } },
       },
+    ]);
+  });
+
+  it('but an upgraded group takes along what was being written, an edit as text', () => {
+    const basic = { ...group, id: -4, type: { _: 'chatTypeBasicGroup', basic_group_id: 4 } } as Td.chat;
+    const { show, edit } = renderFooter(bridge, { chat: basic });
+    write('Who comes?');
+    edit(message(-4, 10));
+    write(' at the pier,');
+    act(() => forwardDraft(-4, group));
+    show({ chat: group });
+    write(' not at the hall');
+    press('Enter');
+    expect(sentTexts().map(({ text }) => text)).toEqual([
+      'Who comes?\nmessage 10 at the pier, not at the hall',
     ]);
   });
 

@@ -69,9 +69,16 @@ it('moves what was being written in a topic to the chat when the topics are turn
   });
   act(() => result.current.selectTopic(4));
   await waitFor(() => expect(result.current.selectedTopic).toBe(news));
-  draftOf(chat, 4).dispatch({ type: 'appended', content: plainFormattedText('The keys are') });
+  const inTopic = draftOf(chat, 4);
+  inTopic.dispatch({ type: 'appended', content: plainFormattedText('The keys are') });
+  const [original, content] = ['At eight', 'At nine'].map(plainFormattedText) as [
+    Td.formattedText,
+    Td.formattedText,
+  ];
+  inTopic.dispatch({ type: 'editStarted', edit: { messageId: 9, original, content, caption: null } });
 
   setForum(false);
-  await waitFor(() => expect(draftOf(chat).state.getState().content.text).toBe('The keys are'));
-  expect(draftOf(chat, 4).state.getState().content.text).toBe('');
+  const moved = { content: { text: 'The keys are' }, edits: [{ messageId: 9, content }], editedMessageId: 9 };
+  await waitFor(() => expect(draftOf(chat).state.getState()).toMatchObject(moved));
+  expect(inTopic.state.getState()).toMatchObject({ content: { text: '' }, edits: [] });
 });

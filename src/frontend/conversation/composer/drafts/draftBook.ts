@@ -14,7 +14,7 @@ import {
   telegramClockAhead,
 } from '../../../telegram/data';
 import { Draft, type DraftStorage } from './draft';
-import { isBlank, NO_TELEGRAM_DRAFT, type TelegramDraft } from './draftMachine';
+import { isBlank, NO_TELEGRAM_DRAFT, type TelegramDraft, withoutEdits, writtenIn } from './draftMachine';
 
 interface Entry {
   draft: Draft;
@@ -128,22 +128,29 @@ export function appendToDraft(draftKey: string, text: string): boolean {
   return draft !== null;
 }
 
-const forwarded = new WeakSet<Draft>();
-
-/** Moves text and files to the draft of the place that has replaced theirs. */
-export function moveDraft(from: Draft, to: Draft): void {
-  const { content, files } = from.state.getState();
-  if (isBlank(content) && files.length === 0) return;
+/** A group without topics goes on with what was being written in one of them. */
+export function moveTopicDraft(chatId: number, topicThreadId: number): void {
+  const from = draftOf({ id: chatId }, topicThreadId);
+  const written = writtenIn(from.state.getState());
+  if (!written) return;
   from.dispatch({ type: 'movedAway' });
-  to.dispatch({ type: 'appended', content });
-  to.dispatch({ type: 'filesAdded', files });
+  draftOf({ id: chatId }).dispatch({ type: 'movedHere', written });
 }
 
-/** An upgraded group accepts no messages: its text and files, also later ones, move to the supergroup. */
+const forwarded = new WeakSet<Draft>();
+
+/**
+ * An upgraded group accepts no messages and no edits: what is being written there, also later, moves to the supergroup.
+ */
 export function forwardDraft(fromChatId: number, to: Td.chat): void {
   const from = draftOf({ id: fromChatId });
   const target = draftOf(to);
-  const move = () => moveDraft(from, target);
+  const move = () => {
+    const written = writtenIn(from.state.getState());
+    if (!written) return;
+    from.dispatch({ type: 'movedAway' });
+    target.dispatch({ type: 'movedHere', written: withoutEdits(written) });
+  };
   move();
   if (!forwarded.has(from)) from.state.subscribe(move);
   forwarded.add(from);

@@ -76,6 +76,9 @@ export interface DraftState {
   outgoing: readonly OutgoingMessage[];
 }
 
+/** What the user is writing, without what has been sent. */
+export type Written = Pick<DraftState, 'content' | 'files' | 'edits' | 'editedMessageId'>;
+
 export type DraftEvent =
   /** The user has changed the text in the editor. */
   | { type: 'typed'; content: Td.formattedText }
@@ -107,8 +110,9 @@ export type DraftEvent =
   | { type: 'saved' }
   /** Telegram is about to delete its draft, although the text is still needed. */
   | { type: 'outdated' }
-  /** The text and the files were moved to another chat's draft. */
+  /** What was being written here has moved to the draft of another chat or topic. */
   | { type: 'movedAway' }
+  | { type: 'movedHere'; written: Written }
   | { type: 'editStarted'; edit: MessageEdit }
   /** The edit has left the editor for Telegram. */
   | { type: 'editSent'; messageId: number }
@@ -198,6 +202,24 @@ export function isOnTelegram(state: DraftState): boolean {
 function isSameDraft(a: Words, b: Words): boolean {
   if (isBlank(a.content) || isBlank(b.content)) return isBlank(a.content) && isBlank(b.content);
   return a.content.text === b.content.text && a.reply?.messageId === b.reply?.messageId;
+}
+
+/** What is being written, or null if that is nothing. */
+export function writtenIn({ content, files, edits, editedMessageId }: DraftState): Written | null {
+  const unsent = edits.filter((edit) => !edit.savingOver);
+  if (isBlank(content) && files.length === 0 && unsent.length === 0) return null;
+  return { content, files, edits: unsent, editedMessageId };
+}
+
+/** Turns unfinished edits into text, for a chat that does not have their messages. */
+export function withoutEdits({ content, files, edits }: Written): Written {
+  const texts = [content, ...edits.filter(isChanged).map((edit) => edit.content)];
+  return {
+    content: texts.reduce((first, second) => joinTexts(first, second, '\n')),
+    files,
+    edits: [],
+    editedMessageId: null,
+  };
 }
 
 function joinTexts(first: Td.formattedText, second: Td.formattedText, between = ''): Td.formattedText {
@@ -344,8 +366,20 @@ export function reduceDraft(state: DraftState, event: DraftEvent, now: number): 
     case 'outdated':
       return isBlank(state.content) ? state : write({});
 
-    case 'movedAway':
-      return { ...state, content: EMPTY_TEXT, reply: null, files: [], savedAt: state.changedAt };
+    case 'movedAway': {
+      const edits = state.edits.filter((edit) => edit.savingOver);
+      const empty = { content: EMPTY_TEXT, reply: null, files: [], edits, editedMessageId: null };
+      return { ...state, ...empty, savedAt: state.changedAt };
+    }
+    case 'movedHere': {
+      const { content, files, edits, editedMessageId } = event.written;
+      return {
+        ...(isBlank(content) ? state : write({ content: joinTexts(state.content, content) })),
+        files: [...state.files, ...files],
+        edits: [...state.edits, ...edits],
+        editedMessageId: editedMessageId ?? state.editedMessageId,
+      };
+    }
 
     case 'editStarted': {
       const { messageId } = event.edit;

@@ -5,7 +5,7 @@ import { formattedTextOrCaption, plainFormattedText } from '../../../telegram/co
 import { cacheMessage, messageForumTopicId, useQuotedMessage } from '../../../telegram/data';
 import { focusMessageFieldSoon } from '../editor';
 import type { Draft } from './draft';
-import { draftOf, moveDraft, restoreDrafts } from './draftBook';
+import { draftOf, moveTopicDraft, restoreDrafts } from './draftBook';
 import { EMPTY_DRAFT, type MessageEdit } from './draftMachine';
 
 const NO_DRAFT = createStore(() => EMPTY_DRAFT);
@@ -43,7 +43,7 @@ export function useConversationDraft(
   const draft = chat && draftOf(chat, topicThreadId);
   useLayoutEffect(() => {
     if (chatId === undefined || endedThreadId === null) return;
-    moveDraft(draftOf({ id: chatId }, endedThreadId), draftOf({ id: chatId }));
+    moveTopicDraft(chatId, endedThreadId);
   }, [chatId, endedThreadId]);
   const reply = useStore(draft?.state ?? NO_DRAFT, (state) => state.reply);
   const { message } = useQuotedMessage(chat && reply && { chat_id: chat.id, id: reply.messageId });

@@ -18,7 +18,7 @@ export function moveFocusByKey(event: KeyboardEvent<HTMLElement>, rowKeys: reado
   const target = event.target as Element;
   // React also bubbles the keys of dialogs that a row has opened.
   if (!list.contains(target)) return;
-  if (event.key === 'Tab') leaveByTab(event);
+  if (event.key === 'Tab' && !event.ctrlKey) leaveByTab(event);
   if (target.matches(ARROW_KEY_CONTROL)) return;
   const next = rowAtEdge(event) ?? rowByArrow(event, rowKeys);
   if (!next || next === target) return;
@@ -29,6 +29,8 @@ export function moveFocusByKey(event: KeyboardEvent<HTMLElement>, rowKeys: reado
 /** Tab leads through the controls of one message, and then out of the list. */
 function leaveByTab({ currentTarget: list, target, shiftKey }: KeyboardEvent<HTMLElement>): void {
   const row = (target as Element).closest('[data-row]');
+  // The browser's own controls of a video are several stops, which only the browser knows.
+  if (row?.querySelector('video[controls]')) return;
   const ahead = shiftKey ? Node.DOCUMENT_POSITION_PRECEDING : Node.DOCUMENT_POSITION_FOLLOWING;
   if (row && keyStops(row).some((stop) => (target as Element).compareDocumentPosition(stop) & ahead)) return;
   // The browser goes on from here once this handler has ended.

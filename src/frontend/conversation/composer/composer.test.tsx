@@ -317,6 +317,7 @@ describe('sending', () => {
       content: { _: 'messageText', text: { text: 'on my way' } },
     });
     bridge.answerTelegram('getChatHistory', { messages: [sent] });
+    bridge.answerTelegram('getOption', { _: 'optionValueInteger', value: String(now) });
     const text = { text: 'on my way' };
     const draft_message = { date: now, input_message_text: { _: 'inputMessageText', text } } as const;
     if (holder === 'device') useComposerDraftsStore.getState().setText('1', text.text);

@@ -17,6 +17,7 @@ import {
   useConnectivityReporter,
   useOwnUser,
   useStartupState,
+  useTelegramClock,
   useWindowVisibilityReporter,
 } from './startupHooks';
 
@@ -50,6 +51,7 @@ function AppContent() {
   useConnectivityReporter();
   useStartupState();
   useOwnUser();
+  useTelegramClock();
   useActiveWorkspaceSync();
   useWindowVisibilityReporter();
   useAccentColors();

@@ -7,7 +7,12 @@ import { type FollowSource, follow, retryWithBackoff, usePageOnline } from '../.
 import { logFailureAs, traceStep } from '../../foundation/observability';
 import { installTokenProvider, useAccountLifecycle } from '../../foundation/session';
 import { useAccentColorsStore, useSelectedWorkspaceStore, useUserStore } from '../../foundation/stores';
-import { invokeGetMe, onTelegramUpdate, useTelegramReadyStore } from '../../telegram/data';
+import {
+  invokeGetMe,
+  onTelegramUpdate,
+  telegramClockAhead,
+  useTelegramReadyStore,
+} from '../../telegram/data';
 import { useAppEntryState } from './useAppEntryState';
 
 /** Provides the main process with identity tokens and the network status, which only the page knows. */
@@ -52,6 +57,14 @@ export function useOwnUser(): void {
     };
     return follow(source, useUserStore.getState().setUser).dispose;
   }, [userId, isReady]);
+}
+
+/** Learns Telegram's time, by which drafts are dated, before a chat is opened. */
+export function useTelegramClock(): void {
+  const isReady = useTelegramReadyStore((state) => state.telegramReady);
+  useEffect(() => {
+    if (isReady) void telegramClockAhead();
+  }, [isReady]);
 }
 
 /** Tells the main process to sync the selected workspace. */

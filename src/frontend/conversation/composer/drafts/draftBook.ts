@@ -8,6 +8,7 @@ import { composerDraftKey, registerReset, useComposerDraftsStore } from '../../.
 import { formattedTextOrCaption, plainFormattedText } from '../../../telegram/content';
 import {
   invokeOrThrow,
+  knownClockAhead,
   onTelegramUpdate,
   replyTo,
   saveChatDraft,
@@ -25,8 +26,6 @@ const LAST_MESSAGES = 20;
 
 const entries = new Map<string, Entry>();
 let isRestored = false;
-/** In seconds. The newer of two texts wins, and Telegram dates its drafts by its own clock. */
-let telegramAhead = 0;
 
 registerReset('telegram', () => {
   for (const { draft, stopFollowing } of entries.values()) {
@@ -64,8 +63,7 @@ export function draftOf(chat: Pick<Td.chat, 'id' | 'draft_message'>, topicThread
         ),
       async read() {
         const reads = [invokeOrThrow('getChat', { chat_id: chat.id }), telegramClockAhead()] as const;
-        const [{ draft_message }, ahead] = await Promise.all(reads);
-        telegramAhead = Math.ceil(ahead);
+        const [{ draft_message }] = await Promise.all(reads);
         return draft_message;
       },
     },
@@ -163,7 +161,8 @@ function telegramDraft(message: Td.draftMessage | null | undefined): TelegramDra
   return {
     content: { ...input.text, entities: input.text.entities ?? [] },
     reply: reply ? { messageId: reply } : null,
-    date: (message.date - telegramAhead) * SECOND_MS,
+    // Telegram dates its drafts by its own clock, in whole seconds.
+    date: (message.date - Math.ceil(knownClockAhead())) * SECOND_MS,
   };
 }
 

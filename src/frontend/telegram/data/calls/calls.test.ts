@@ -12,6 +12,7 @@ import {
   setChatMuted,
   setTopicMuted,
 } from './notificationSettings';
+import { telegramClockAhead } from './telegramTime';
 import { hydrateUsers, readUsers } from './users';
 
 const bridge = scriptBridge();
@@ -115,4 +116,13 @@ it('fills in what a request leaves open', async () => {
   expect(bridge.telegramCalls('getForumTopicHistory')).toEqual([
     { chat_id: 1, forum_topic_id: 9, from_message_id: 0, offset: 0, limit: 50 },
   ]);
+});
+
+it("keeps to Telegram's time as last told while Telegram does not answer", async () => {
+  const value = String(Math.floor(Date.now() / 1000) + 3 * 3600);
+  bridge.answerTelegram('getOption', { _: 'optionValueInteger', value });
+  const ahead = await telegramClockAhead();
+  expect(ahead / 3600).toBeCloseTo(3, 2);
+  bridge.answerTelegram('getOption', { error: 'Request aborted' });
+  expect(await telegramClockAhead()).toBe(ahead);
 });

@@ -1,9 +1,16 @@
 import { invokeOrThrow } from './invoke';
 
-/** How many seconds Telegram's clock is ahead of this computer's, which may be hours off; 0 when unknown. */
+let knownAhead = 0;
+
+/** How many seconds Telegram's clock was ahead when it was last asked; 0 if it never answered. */
+export const knownClockAhead = () => knownAhead;
+
+/** How many seconds Telegram's clock is ahead of this computer's, which may be hours off. */
 export async function telegramClockAhead(): Promise<number> {
+  const askedAt = Date.now() / 1000;
   const option = await invokeOrThrow('getOption', { name: 'unix_time' }).catch(() => null);
-  return option?._ === 'optionValueInteger' ? Number(option.value) - Date.now() / 1000 : 0;
+  if (option?._ === 'optionValueInteger') knownAhead = Number(option.value) - askedAt;
+  return knownAhead;
 }
 
 /**

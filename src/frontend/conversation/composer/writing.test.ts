@@ -23,9 +23,17 @@ const ORDERS = Number(process.env.WRITING_ORDERS ?? 200);
 const STEPS = 50;
 const ORDER_TIMEOUT_MS = 500;
 /** Steps that nobody takes at the keyboard: they must not change what the editor shows to a writing user. */
-const OUTSIDE_STEPS = new Set(['pause', 'fileArrives', 'answer', 'sendOnPhone', 'repeatOldDraft']);
+const OUTSIDE_STEPS = new Set([
+  'pause',
+  'fileArrives',
+  'answer',
+  'sendOnPhone',
+  'repeatOldDraft',
+  'tellOfSaves',
+]);
 
 type Words = { text: string; replyTo: number | null };
+type StoredDraft = Words & { date: number };
 type Answer = { place: Place; kind: 'draft' | 'send' | 'edit'; give(isTaken: boolean): void };
 
 /** A chat, or a forum's topic, whose draft Telegram does not keep. */
@@ -33,7 +41,9 @@ interface Place {
   id: number;
   isTopic: boolean;
   /** The draft that Telegram has. */
-  draft: (Words & { date: number }) | null;
+  draft: StoredDraft | null;
+  /** What Telegram has stored from here: the page hears of each late, and again in answers that are out of date. */
+  saves: { untold: StoredDraft[]; told: StoredDraft[] };
   messages: Map<number, string>;
   /** The page's state, which is lost when the page closes. */
   page: { draft: Draft; sender: ComposerSender; close(): void };
@@ -58,7 +68,8 @@ class World {
         [1, 'first'],
         [2, 'second'],
       ]);
-      const place = { id, isTopic: id === 3, draft: null, messages } as unknown as Place;
+      const saves = { untold: [], told: [] };
+      const place = { id, isTopic: id === 3, draft: null, saves, messages } as unknown as Place;
       place.page = this.open(place);
       this.places.push(place);
     }
@@ -122,8 +133,14 @@ class World {
     repeatOldDraft: (place) => {
       if (place.isTopic || this.answers.some((answer) => answer.place === place)) return;
       const date = place.page.draft.state.getState().changedAt - 1000;
-      const content = plainFormattedText('something old');
-      place.page.draft.dispatch({ type: 'heard', draft: { content, reply: null, date } });
+      this.tell(place, { text: 'something old', replyTo: null, date });
+    },
+    tellOfSaves: (place) => {
+      const { untold, told } = place.saves;
+      const draft = untold.shift() ?? (told.length > 0 ? this.random.pick(told) : null);
+      if (!draft) return;
+      told.push(draft);
+      this.tell(place, draft);
     },
     /** The other device writes later than this one, and only while no request is running. */
     writeOnPhone: async (place) => {
@@ -132,8 +149,9 @@ class World {
       if (this.answers.some((answer) => answer.place === place)) return;
       const held = place.page.draft.state.getState();
       const text = this.newWord();
-      const isWriting = needsSaving(held) && held.content.text && this.clock.now() < held.changedAt + 2000;
-      this.forget(isWriting ? text : held.content.text);
+      const isOnlyHere = needsSaving(held) && held.content.text;
+      if (!isOnlyHere) this.forget(held.content.text);
+      else if (this.clock.now() < held.changedAt + 2000) this.forget(text);
       place.draft = { text, replyTo: null, date: this.clock.now() };
       this.tellDraft(place);
     },
@@ -225,7 +243,8 @@ class World {
       const give = (isTaken: boolean) => {
         if (isTaken) {
           place.draft = text ? { text, replyTo: reply?.messageId ?? null, date: clock.now() } : null;
-          this.tellDraft(place);
+          if (place.draft && this.random.chance(0.5)) place.saves.untold.push(place.draft);
+          else this.tellDraft(place);
         }
         resolve(isTaken);
       };
@@ -264,13 +283,19 @@ class World {
     }
   }
 
-  private tellDraft({ page, draft }: Place): void {
+  /** Tells of the draft that Telegram has, after those that came before it. */
+  private tellDraft(place: Place): void {
+    for (const draft of place.saves.untold.splice(0)) this.tell(place, draft);
+    this.tell(place, place.draft);
+  }
+
+  private tell({ page }: Place, draft: StoredDraft | null): void {
     const heard = draft && {
       content: plainFormattedText(draft.text),
       reply: draft.replyTo ? { messageId: draft.replyTo } : null,
-      date: draft.date,
+      date: draft.date / 1000,
     };
-    page.draft.dispatch({ type: 'heard', draft: heard ?? NO_TELEGRAM_DRAFT });
+    page.draft.dispatch({ type: 'heard', draft: heard ?? NO_TELEGRAM_DRAFT, writtenAt: draft?.date ?? 0 });
   }
 
   /** Telegram accepts or refuses the oldest request. */

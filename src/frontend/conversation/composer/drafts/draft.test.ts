@@ -4,7 +4,7 @@ import type { ComposerDraft } from '../../../foundation/stores';
 import { deferred } from '../../../foundation/testing';
 import { plainFormattedText } from '../../../telegram/content';
 import { Draft } from './draft';
-import { type DraftState, NO_TELEGRAM_DRAFT, shownContent, shownEdit } from './draftMachine';
+import { type DraftState, NO_TELEGRAM_DRAFT, refusedMessage, shownContent, shownEdit } from './draftMachine';
 
 type Device = { record?: ComposerDraft };
 
@@ -37,10 +37,13 @@ function openDraft({
         edit: { messageId, original: content, content, caption: null },
       });
     },
-    hear: (text: string, date = clock.now()) =>
+    hear: (text: string, writtenAt = clock.now()) =>
       draft.dispatch({
         type: 'heard',
-        draft: text ? { content: plainFormattedText(text), reply: null, date } : NO_TELEGRAM_DRAFT,
+        draft: text
+          ? { content: plainFormattedText(text), reply: null, date: clock.now() / 1000 }
+          : NO_TELEGRAM_DRAFT,
+        writtenAt,
       }),
     shown: () => shownContent(draft.state.getState()).text,
     saved: () => saveRemote.mock.calls.map(([{ content, reply }]) => [content.text, reply?.messageId]),
@@ -108,21 +111,20 @@ it('repeats a save that has failed, ever more rarely', async () => {
   expect(counts).toEqual([1, 1, 2, 2, 3, 3]);
 });
 
-it('knows its own text when Telegram has stored it although the save seemed to fail', async () => {
+it.each([
+  ['a save that seemed to fail', false, 500],
+  ['a save that seemed to fail, after the next one', false, 5000],
+  ['a confirmed save, after the next one', true, 5000],
+])('knows its own text when Telegram tells late of %s', async (_case, isConfirmed, delayMs) => {
   const { clock, type, hear, shown, saveRemote } = openDraft();
   const saving = deferred<boolean>();
   saveRemote.mockReturnValueOnce(saving.promise);
   type('I am');
   await clock.advance(1000);
   type('I am late');
-  saving.resolve(false);
-  await clock.advance(500);
-  hear('I am', clock.now() + 3000);
-  expect(shown()).toBe('I am late');
-  saveRemote.mockReturnValueOnce(new Promise(() => {}));
-  await clock.advance(2000);
-  expect(saveRemote.mock.lastCall?.[0].content.text).toBe('I am late');
-  hear('');
+  saving.resolve(isConfirmed);
+  await clock.advance(delayMs);
+  hear(''); // as it was before the first save
   hear('I am', clock.now() + 3000);
   expect(shown()).toBe('I am late');
 });
@@ -175,6 +177,9 @@ it.each([
   after.hear('begun since', before.clock.now() + 1000); // this device's own save, whose answer never came
   expect(after.shown()).toBe(text);
   expect(after.draft.takeInterrupted()).toHaveLength(interrupted);
+
+  after.hear('a newer one from the phone', after.clock.now() + 10_000);
+  expect(refusedMessage(after.draft.state.getState())?.content.text).toBe(text);
 });
 
 it.each([

@@ -127,12 +127,14 @@ export class Draft {
     const { saveRemote } = this.storage;
     if (!saveRemote || this.isDisposed || this.isSaving || this.holds > 0 || !needsSaving(state)) return;
 
+    const { content, reply, changedAt: version } = state;
+    const draft = { content, reply, version };
+    const isNews = !isBlank(content) || !isBlank(state.telegram.content);
+    if (isNews) this.dispatch({ type: 'saving', draft });
     this.isSaving = true;
-    this.dispatch({ type: 'saving' });
-    const isNews = !isBlank(state.content) || !isBlank(state.telegram.content);
-    const isSaved = !isNews || (await saveRemote(state));
+    const isSaved = !isNews || (await saveRemote(draft));
     this.isSaving = false;
-    if (isSaved) this.dispatch({ type: 'saved' });
+    if (isSaved) this.dispatch({ type: 'saved', draft });
     if (this.cancelSave) return;
     if (isSaved) return this.flush();
     // Until then, Telegram and the user's other devices have an older text, which may have been sent since.

@@ -50,7 +50,11 @@ export function draftOf(chat: Pick<Td.chat, 'id' | 'draft_message'>, topicThread
   }
   const draft = new Draft({ ...storage, saveRemote: remoteSaveOf(chat.id) }, wallClock);
   const hear = (message: Td.draftMessage | undefined) =>
-    draft.dispatch({ type: 'heard', draft: telegramDraft(message) });
+    draft.dispatch({
+      type: 'heard',
+      draft: telegramDraft(message),
+      writtenAt: ((message?.date ?? 0) - Math.ceil(knownClockAhead())) * SECOND_MS,
+    });
   if (chat.draft_message) hear(chat.draft_message);
   const hasText = !isBlank(draft.state.getState().content);
   if (hasText) dropSentText(chat, draft).catch(logFailureAs('Failed to look for a sent draft:'));
@@ -161,8 +165,7 @@ function telegramDraft(message: Td.draftMessage | null | undefined): TelegramDra
   return {
     content: { ...input.text, entities: input.text.entities ?? [] },
     reply: reply ? { messageId: reply } : null,
-    // Telegram dates its drafts by its own clock, in whole seconds.
-    date: (message.date - Math.ceil(knownClockAhead())) * SECOND_MS,
+    date: message.date,
   };
 }
 

@@ -21,8 +21,17 @@ export type DraftFile = ComposerAttachment | AwaitedFile;
 export interface TelegramDraft {
   content: Td.formattedText;
   reply: ReplyTarget | null;
-  /** In milliseconds since the epoch; 0 for a missing draft. */
+  /** By Telegram's clock, in seconds since the epoch; 0 for a missing draft. */
   date: number;
+}
+
+/** A draft that was saved from here. */
+export interface SavedDraft {
+  content: Td.formattedText;
+  reply: ReplyTarget | null;
+  version: number;
+  /** Telegram's date for it, once Telegram has told of it. */
+  date?: number;
 }
 
 /** A sent message that is being edited. */
@@ -45,7 +54,10 @@ export interface OutgoingMessage {
   files: readonly DraftFile[];
   /** Undefined until its files are ready. */
   request?: MessagingSendRequest;
-  /** Telegram refused it while the user was writing something else. It waits until they put it back. */
+  /**
+   * Telegram refused it while the user was writing something else, or a newer draft from another device took its place.
+   * It waits until they put it back.
+   */
   isRefused?: true;
 }
 
@@ -65,10 +77,10 @@ export interface DraftState {
   /** The draft that Telegram has. */
   telegram: TelegramDraft;
   /**
-   * The draft being saved to Telegram, the one that Telegram had before, and those whose saves have failed since. A save
-   * that seemed to fail, or was interrupted, may still arrive, and is no draft from another device.
+   * The last drafts that were saved from here. Telegram may tell of each late and repeatedly, even if the save seemed
+   * to fail; that is no draft from another device.
    */
-  saving: { draft: TelegramDraft; before: TelegramDraft; failed: readonly TelegramDraft[] } | null;
+  saves: readonly SavedDraft[];
   /** Unfinished edits, and those that Telegram has not confirmed; the last begun is last. */
   edits: readonly MessageEdit[];
   /** The message whose edit the editor shows instead of the unsent text. Only the user's actions change it. */
@@ -103,11 +115,10 @@ export type DraftEvent =
   | { type: 'returned'; id: string }
   /** The user has sent this text from another device, or before a crash. */
   | { type: 'sentElsewhere'; text: string }
-  /** Telegram's draft was loaded or has changed. */
-  | { type: 'heard'; draft: TelegramDraft }
-  /** The current version is being saved to Telegram. */
-  | { type: 'saving' }
-  | { type: 'saved' }
+  /** Telegram's draft was loaded or has changed. `writtenAt` is its date by this computer's clock, in milliseconds. */
+  | { type: 'heard'; draft: TelegramDraft; writtenAt: number }
+  /** A version is being saved to Telegram, or has been. */
+  | { type: 'saving' | 'saved'; draft: SavedDraft }
   /** Telegram is about to delete its draft, although the text is still needed. */
   | { type: 'outdated' }
   /** What was being written here has moved to the draft of another chat or topic. */
@@ -125,6 +136,8 @@ export type DraftEvent =
 /** Whoever has typed and not paused for this long is still writing. */
 const WRITING_PAUSE_MS = 2000;
 
+const SAVES_KEPT = 5;
+
 const EMPTY_TEXT = plainFormattedText('');
 export const NO_TELEGRAM_DRAFT: TelegramDraft = { content: EMPTY_TEXT, reply: null, date: 0 };
 
@@ -137,7 +150,7 @@ export const EMPTY_DRAFT: DraftState = {
   changedAt: 0,
   savedAt: 0,
   telegram: NO_TELEGRAM_DRAFT,
-  saving: null,
+  saves: [],
   edits: [],
   editedMessageId: null,
   outgoing: [],
@@ -243,23 +256,37 @@ function leaveEdit(state: DraftState): DraftState {
 }
 
 /** Takes over the draft that Telegram has, if it is newer than what was written here and nobody is writing. */
-function hearDraft(state: DraftState, draft: TelegramDraft): DraftState {
+function hearDraft(state: DraftState, draft: TelegramDraft, writtenAt: number): DraftState {
   // Telegram may repeat an old draft in the open chat.
   const isRepeated = !isBlank(draft.content) && draft.date < state.telegram.date;
-  if (isRepeated || isSameDraft(draft, state.telegram)) return state;
+  if (isRepeated) return state;
+  const own = state.saves.find(
+    (save) => isSameDraft(draft, save) && (save.date === undefined || draft.date <= save.date),
+  );
+  if (own) {
+    const saves = state.saves.map((save) => (save === own ? { ...own, date: draft.date } : save));
+    return { ...state, telegram: draft, saves };
+  }
+  if (isSameDraft(draft, state.telegram)) return state;
   const next = { ...state, telegram: draft };
-  // The update caused by our own save contains nothing new.
-  const own = state.saving ? [state.saving.draft, ...state.saving.failed] : [];
-  if (own.some((saved) => isSameDraft(draft, saved))) return next;
   if (isSameDraft(draft, state)) return { ...next, savedAt: state.changedAt };
   // Whatever is sent from another device also removes the draft, so what was written here stays.
-  if (isBlank(draft.content) ? !state.isAdopted : draft.date <= state.changedAt) return next;
+  if (isBlank(draft.content) ? !state.isAdopted : writtenAt <= state.changedAt) return next;
   const { content, reply } = draft;
-  const version = Math.max(state.changedAt, draft.date);
+  const version = Math.max(state.changedAt, writtenAt);
   // A phone saves its draft only when it is put away, which must not replace the sentence that is being written here.
-  const isWriting = needsSaving(state) && !isBlank(state.content);
-  if (isWriting && draft.date < state.changedAt + WRITING_PAUSE_MS) return { ...next, changedAt: version };
-  return { ...next, content, reply, isAdopted: true, changedAt: version, savedAt: version };
+  const isOnlyHere = needsSaving(state) && !isBlank(state.content);
+  if (isOnlyHere && writtenAt < state.changedAt + WRITING_PAUSE_MS) return { ...next, changedAt: version };
+  const replaced = {
+    id: `replaced ${state.changedAt}`,
+    content: state.content,
+    reply: state.reply,
+    files: [],
+  };
+  const outgoing = isOnlyHere
+    ? [...state.outgoing, { ...replaced, isRefused: true as const }]
+    : state.outgoing;
+  return { ...next, content, reply, outgoing, isAdopted: true, changedAt: version, savedAt: version };
 }
 
 /** `now` is in milliseconds since the epoch. */
@@ -347,21 +374,14 @@ export function reduceDraft(state: DraftState, event: DraftEvent, now: number): 
       if (isBlank(state.content) || event.text.trim() !== state.content.text.trim()) return state;
       return write({ content: EMPTY_TEXT, reply: null });
     case 'heard':
-      return hearDraft(state, event.draft);
+      return hearDraft(state, event.draft, event.writtenAt);
     case 'saving':
-      return {
-        ...state,
-        saving: {
-          draft: { content: state.content, reply: state.reply, date: state.changedAt },
-          before: state.telegram,
-          failed: state.saving ? [state.saving.draft, ...state.saving.failed] : [],
-        },
-      };
+      return { ...state, saves: [...state.saves, event.draft].slice(-SAVES_KEPT) };
     case 'saved': {
-      if (!state.saving) return state;
-      const { draft, before } = state.saving;
-      const telegram = state.telegram === before ? draft : state.telegram;
-      return { ...state, telegram, saving: null, savedAt: Math.max(state.savedAt, draft.date) };
+      const { content, reply, version } = event.draft;
+      const isUntold = state.saves.includes(event.draft);
+      const telegram = isUntold ? { content, reply, date: state.telegram.date } : state.telegram;
+      return { ...state, telegram, savedAt: version };
     }
     case 'outdated':
       return isBlank(state.content) ? state : write({});

@@ -16,7 +16,7 @@ interface DraftDetails {
   /** The `runId` of the program run that wrote it. */
   runId: string;
   /** The unsent text, unless Telegram's copy is complete. */
-  words?: Pick<DraftState, 'content' | 'reply' | 'changedAt' | 'savedAt' | 'telegram' | 'saving'>;
+  words?: Pick<DraftState, 'content' | 'reply' | 'changedAt' | 'savedAt' | 'telegram' | 'saves'>;
   edits?: DraftState['edits'];
   editedMessageId?: number | null;
   outgoing?: DraftState['outgoing'];
@@ -26,7 +26,7 @@ export type DraftRecord = Omit<ComposerDraft, 'updatedAt'>;
 
 /** Everything that would be lost if the page closed; null if there is nothing. */
 export function recordOfDraft(state: DraftState, isOfChat: boolean, runId: string): DraftRecord | null {
-  const { content, reply, changedAt, savedAt, telegram, saving, outgoing, editedMessageId } = state;
+  const { content, reply, changedAt, savedAt, telegram, saves, outgoing, editedMessageId } = state;
   // Telegram does not store the topic of the replied message, and refused messages are merged into the text.
   const needsWords = !isOnTelegram(state) || reply?.topicId !== undefined || outgoing.length > 0;
   const hasWords = isOfChat ? needsWords : !isBlank(content);
@@ -36,7 +36,7 @@ export function recordOfDraft(state: DraftState, isOfChat: boolean, runId: strin
 
   const details: DraftDetails = {
     runId,
-    ...(hasWords && { words: { content, reply, changedAt, savedAt, telegram, saving } }),
+    ...(hasWords && { words: { content, reply, changedAt, savedAt, telegram, saves } }),
     ...(edits.length > 0 && { edits, editedMessageId }),
     ...(outgoing.length > 0 && { outgoing }),
   };

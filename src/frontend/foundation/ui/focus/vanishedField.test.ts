@@ -7,7 +7,8 @@ let now = 0;
 beforeEach(() => {
   now = 10_000;
   stop = guardVanishedField();
-  document.body.innerHTML = `<textarea id="message"></textarea>
+  document.body.innerHTML = `<div id="message" contenteditable="true"></div>
+    <input id="search" /><input id="code" />
     <div role="dialog"><textarea id="description"></textarea><input id="name" />
       <button id="cancel">Cancel</button></div>`;
 });
@@ -36,6 +37,22 @@ it('lets nobody send the rest of a text whose dialog has closed by itself', () =
   ]);
   expect(type('message', 'H', 1100), 'after a pause').toBe(true);
   expect(type('message', 'Enter')).toBe(true);
+});
+
+it('sends no search, but lets a form go on in its next field, and a message in another chat', () => {
+  type('search', 'M');
+  at('search').remove();
+  expect(type('message', 'i')).toBe(false);
+
+  type('code', '7', 2000);
+  at('code').remove();
+  expect(type('name', 'P')).toBe(false);
+  document.body.insertAdjacentHTML('beforeend', '<input id="password" />');
+  expect(type('password', 'P')).toBe(true);
+
+  type('message', 'T');
+  at('message').outerHTML = '<div id="message" contenteditable="true"></div>';
+  expect(type('message', 'o')).toBe(true);
 });
 
 it('presses no button with the rest of a text whose field was disabled', () => {

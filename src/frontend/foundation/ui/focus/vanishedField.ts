@@ -11,14 +11,22 @@ const NEUTRAL_KEYS = new Set(['Shift', 'AltGraph', 'CapsLock', 'Dead']);
 const isTyping = ({ key, ctrlKey, metaKey, altKey }: KeyboardEvent): boolean =>
   (key.length === 1 && !ctrlKey && !metaKey && !altKey) || EDITING_KEYS.has(key);
 
+/** A message may go on in the field that replaces its own, as when its chat moves. */
+const MESSAGE_FIELD = '[contenteditable="true"]';
+
+/** What a text must not leave by itself: its dialog, or else the fields of one line and of plain text. */
+function scopeOf(field: Element): Element | 'plain fields' | null {
+  return field.closest(DIALOG) ?? (field.matches(MESSAGE_FIELD) ? null : 'plain fields');
+}
+
 /**
- * Ignores what is typed on after a dialog has closed by itself, or disabled its field, in the middle of a sentence: the
- * rest would go to the message field of the open chat, where Enter sends it, or press a button. Returns a function that
- * stops it.
+ * Ignores what is typed on after a dialog or a search bar has closed by itself, or its field was disabled, in the middle
+ * of a sentence: the rest would go to the message field of the open chat, where Enter sends it, or press a button.
+ * Returns a function that stops it.
  */
 export function guardVanishedField(): () => void {
-  /** The dialog's field in which the user was typing last. */
-  let written: { field: Element; dialog: Element } | null = null;
+  /** The field in which the user was typing last. */
+  let written: { field: Element; scope: ReturnType<typeof scopeOf> } | null = null;
   let typedAt = Number.NEGATIVE_INFINITY;
 
   function onKeyDown(event: KeyboardEvent): void {
@@ -28,7 +36,7 @@ export function guardVanishedField(): () => void {
     const hasVanished =
       written !== null &&
       (!written.field.isConnected || written.field.matches(':disabled')) &&
-      !(field && written.dialog.contains(field)) &&
+      !(field && scopeOf(field) === written.scope) &&
       timeStamp - typedAt < TYPING_PAUSE_MS;
     typedAt = timeStamp;
     if (hasVanished && (isTyping(event) || key === 'Enter')) {
@@ -38,8 +46,8 @@ export function guardVanishedField(): () => void {
     }
     // Any other key may have closed the dialog on purpose, as Enter does in a field of one line.
     const isText = isTyping(event) || (key === 'Enter' && field?.matches('input') === false);
-    const dialog = isText && field?.closest(DIALOG);
-    written = field && dialog ? { field, dialog } : null;
+    const scope = isText && field && scopeOf(field);
+    written = scope ? { field, scope } : null;
   }
 
   const listeners = new AbortController();

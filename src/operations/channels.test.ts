@@ -166,7 +166,14 @@ describe('workspaces and subgroups', () => {
     expect(telegramChatIds.map(storedChat)).toMatchObject([{ subgroupId: null }, { subgroupId: null }]);
     loseAnswer('CreateSubgroup');
     await ask('org:createSubgroup', { organizationId, name: 'Coxes' });
-    expect(stored("SELECT 1 FROM subgroups WHERE name = 'Coxes'")).toHaveLength(1);
+    const [coxes] = stored("SELECT id FROM subgroups WHERE name = 'Coxes'") as [{ id: string }];
+
+    loseAnswer('AddChatsToSubgroup');
+    await ask('org:addChatsToSubgroup', { organizationId, subgroupId: coxes.id, chatIds: telegramChatIds });
+    expect(telegramChatIds.map(storedChat)).toMatchObject(Array(2).fill({ subgroupId: coxes.id }));
+    loseAnswer('OffboardChat');
+    await ask('org:offboardChat', { organizationId, chatId: telegramChatIds[0]! });
+    expect(telegramChatIds.map(storedChat)).toMatchObject([undefined, { subgroupId: coxes.id }]);
   });
 
   it('reports what was done as done when the backend could not put its answer together', async () => {

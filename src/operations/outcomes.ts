@@ -17,15 +17,18 @@ interface Trace {
 
 interface MutationInput {
   organizationId?: string;
-  telegramChatIds?: readonly string[];
+  chatIds?: readonly TelegramId[];
+  telegramChatIds?: readonly TelegramId[];
   targetUserTelegramIds?: readonly TelegramId[];
   targetUserTelegramId?: TelegramId;
 }
 
 const hasNew: Trace['isMade'] = (ids, earlier) => ids.some((id) => !earlier.includes(id));
 const isGone: Trace['isMade'] = (ids) => ids.length === 0;
-const isIn: Trace['isMade'] = (ids, _earlier, { targetUserTelegramIds = [] }) =>
-  targetUserTelegramIds.every((id) => ids.includes(String(id)));
+const hasAll =
+  (list: 'chatIds' | 'telegramChatIds' | 'targetUserTelegramIds'): Trace['isMade'] =>
+  (ids, _earlier, { [list]: wanted = [] }) =>
+    wanted.every((id) => ids.includes(String(id)));
 const isOut: Trace['isMade'] = (ids, _earlier, { targetUserTelegramId }) =>
   !ids.includes(String(targetUserTelegramId));
 const membersOf = (entityType: 'organization' | 'subgroup', entityId: string) =>
@@ -67,12 +70,20 @@ const traces: Readonly<Record<string, Trace>> = {
     sql: "SELECT id FROM subgroups WHERE id = @subgroupId AND status = 'active'",
     isMade: isGone,
   },
-  addUsersToSubgroup: { sql: membersOf('subgroup', '@subgroupId'), isMade: isIn },
+  addUsersToSubgroup: { sql: membersOf('subgroup', '@subgroupId'), isMade: hasAll('targetUserTelegramIds') },
   removeUserFromSubgroup: { sql: membersOf('subgroup', '@subgroupId'), isMade: isOut },
   removeUserFromOrg: { sql: membersOf('organization', '@organizationId'), isMade: isOut },
   onboardChats: {
     sql: `SELECT telegramChatId AS id FROM group_chats WHERE organizationId = @organizationId AND status = 'active'`,
-    isMade: (ids, _earlier, { telegramChatIds = [] }) => telegramChatIds.every((id) => ids.includes(id)),
+    isMade: hasAll('telegramChatIds'),
+  },
+  offboardChat: {
+    sql: "SELECT id FROM group_chats WHERE id = @chatId AND status = 'active'",
+    isMade: isGone,
+  },
+  addChatsToSubgroup: {
+    sql: "SELECT id FROM group_chats WHERE subgroupId = @subgroupId AND status = 'active'",
+    isMade: hasAll('chatIds'),
   },
 };
 

@@ -258,8 +258,7 @@ function leaveEdit(state: DraftState): DraftState {
 /** Takes over the draft that Telegram has, if it is newer than what was written here and nobody is writing. */
 function hearDraft(state: DraftState, draft: TelegramDraft, writtenAt: number): DraftState {
   // Telegram may repeat an old draft in the open chat.
-  const isRepeated = !isBlank(draft.content) && draft.date < state.telegram.date;
-  if (isRepeated) return state;
+  if (!isBlank(draft.content) && draft.date < state.telegram.date) return state;
   const own = state.saves.find(
     (save) => isSameDraft(draft, save) && (save.date === undefined || draft.date <= save.date),
   );
@@ -277,15 +276,10 @@ function hearDraft(state: DraftState, draft: TelegramDraft, writtenAt: number): 
   // A phone saves its draft only when it is put away, which must not replace the sentence that is being written here.
   const isOnlyHere = needsSaving(state) && !isBlank(state.content);
   if (isOnlyHere && writtenAt < state.changedAt + WRITING_PAUSE_MS) return { ...next, changedAt: version };
-  const replaced = {
-    id: `replaced ${state.changedAt}`,
-    content: state.content,
-    reply: state.reply,
-    files: [],
-  };
-  const outgoing = isOnlyHere
-    ? [...state.outgoing, { ...replaced, isRefused: true as const }]
-    : state.outgoing;
+  const { content: words, reply: answered } = state;
+  const id = `replaced ${state.changedAt}`;
+  const replaced: OutgoingMessage = { id, content: words, reply: answered, files: [], isRefused: true };
+  const outgoing = isOnlyHere ? [...state.outgoing, replaced] : state.outgoing;
   return { ...next, content, reply, outgoing, isAdopted: true, changedAt: version, savedAt: version };
 }
 

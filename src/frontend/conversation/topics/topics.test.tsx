@@ -71,6 +71,7 @@ it('moves what was being written in a topic to the chat when the topics are turn
   await waitFor(() => expect(result.current.selectedTopic).toBe(news));
   const inTopic = draftOf(chat, 4);
   inTopic.dispatch({ type: 'appended', content: plainFormattedText('The keys are') });
+  inTopic.dispatch({ type: 'replied', reply: { messageId: 8 } });
   const [original, content] = ['At eight', 'At nine'].map(plainFormattedText) as [
     Td.formattedText,
     Td.formattedText,
@@ -78,7 +79,12 @@ it('moves what was being written in a topic to the chat when the topics are turn
   inTopic.dispatch({ type: 'editStarted', edit: { messageId: 9, original, content, caption: null } });
 
   setForum(false);
-  const moved = { content: { text: 'The keys are' }, edits: [{ messageId: 9, content }], editedMessageId: 9 };
+  const moved = {
+    content: { text: 'The keys are' },
+    reply: { messageId: 8 },
+    edits: [{ messageId: 9, content }],
+    editedMessageId: 9,
+  };
   await waitFor(() => expect(draftOf(chat).state.getState()).toMatchObject(moved));
   expect(inTopic.state.getState()).toMatchObject({ content: { text: '' }, edits: [] });
 });

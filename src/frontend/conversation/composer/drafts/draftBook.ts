@@ -15,7 +15,7 @@ import {
   telegramClockAhead,
 } from '../../../telegram/data';
 import { Draft, type DraftStorage } from './draft';
-import { isBlank, NO_TELEGRAM_DRAFT, type TelegramDraft, withoutEdits, writtenIn } from './draftMachine';
+import { isBlank, NO_TELEGRAM_DRAFT, type TelegramDraft, withoutMessages, writtenIn } from './draftMachine';
 
 interface Entry {
   draft: Draft;
@@ -151,7 +151,7 @@ export function forwardDraft(fromChatId: number, to: Td.chat): void {
     const written = writtenIn(from.state.getState());
     if (!written) return;
     from.dispatch({ type: 'movedAway' });
-    target.dispatch({ type: 'movedHere', written: withoutEdits(written) });
+    target.dispatch({ type: 'movedHere', written: withoutMessages(written) });
   };
   move();
   if (!forwarded.has(from)) from.state.subscribe(move);

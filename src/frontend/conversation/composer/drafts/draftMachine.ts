@@ -89,7 +89,7 @@ export interface DraftState {
 }
 
 /** What the user is writing, without what has been sent. */
-export type Written = Pick<DraftState, 'content' | 'files' | 'edits' | 'editedMessageId'>;
+export type Written = Pick<DraftState, 'content' | 'reply' | 'files' | 'edits' | 'editedMessageId'>;
 
 export type DraftEvent =
   /** The user has changed the text in the editor. */
@@ -218,17 +218,19 @@ function isSameDraft(a: Words, b: Words): boolean {
 }
 
 /** What is being written, or null if that is nothing. */
-export function writtenIn({ content, files, edits, editedMessageId }: DraftState): Written | null {
-  const unsent = edits.filter((edit) => !edit.savingOver);
-  if (isBlank(content) && files.length === 0 && unsent.length === 0) return null;
-  return { content, files, edits: unsent, editedMessageId };
+export function writtenIn(state: DraftState): Written | null {
+  const { content, reply, files, editedMessageId } = state;
+  const edits = state.edits.filter((edit) => !edit.savingOver);
+  if (isBlank(content) && !reply && files.length === 0 && edits.length === 0) return null;
+  return { content, reply, files, edits, editedMessageId };
 }
 
-/** Turns unfinished edits into text, for a chat that does not have their messages. */
-export function withoutEdits({ content, files, edits }: Written): Written {
+/** For a chat that does not have the messages of the reply and the edits, whose texts stay as text. */
+export function withoutMessages({ content, files, edits }: Written): Written {
   const texts = [content, ...edits.filter(isChanged).map((edit) => edit.content)];
   return {
     content: texts.reduce((first, second) => joinTexts(first, second, '\n')),
+    reply: null,
     files,
     edits: [],
     editedMessageId: null,
@@ -386,9 +388,10 @@ export function reduceDraft(state: DraftState, event: DraftEvent, now: number): 
       return { ...state, ...empty, savedAt: state.changedAt };
     }
     case 'movedHere': {
-      const { content, files, edits, editedMessageId } = event.written;
+      const { content, reply, files, edits, editedMessageId } = event.written;
+      const words = { content: joinTexts(state.content, content), reply: state.reply ?? reply };
       return {
-        ...(isBlank(content) ? state : write({ content: joinTexts(state.content, content) })),
+        ...(isBlank(content) && !reply ? state : write(words)),
         files: [...state.files, ...files],
         edits: [...state.edits, ...edits],
         editedMessageId: editedMessageId ?? state.editedMessageId,

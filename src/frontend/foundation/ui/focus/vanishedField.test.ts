@@ -68,6 +68,13 @@ it('presses no button with the rest of a text whose field was disabled', () => {
 it.each<[string, () => void]>([
   ['Enter in a field of one line', () => type('name', 'Enter')],
   ['Escape', () => type('description', 'Escape')],
+  [
+    'an Enter that sends',
+    () => {
+      at('description').addEventListener('keydown', (event) => event.preventDefault());
+      type('description', 'Enter');
+    },
+  ],
   ['a shortcut', () => type('description', 'F4')],
   ['the mouse', () => at('name').dispatchEvent(new PointerEvent('pointerdown', { bubbles: true }))],
 ])('does not disturb somebody who has closed the dialog with %s', (_, act) => {

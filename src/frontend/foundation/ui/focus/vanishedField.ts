@@ -25,8 +25,8 @@ function scopeOf(field: Element): Element | 'plain fields' | null {
  * Returns a function that stops it.
  */
 export function guardVanishedField(): () => void {
-  /** The field in which the user was typing last. */
-  let written: { field: Element; scope: ReturnType<typeof scopeOf> } | null = null;
+  /** The field in which the user was typing last, with the last key. */
+  let written: { field: Element; scope: ReturnType<typeof scopeOf>; key: KeyboardEvent } | null = null;
   let typedAt = Number.NEGATIVE_INFINITY;
 
   function onKeyDown(event: KeyboardEvent): void {
@@ -35,6 +35,7 @@ export function guardVanishedField(): () => void {
     const field = target instanceof Element ? target.closest(TEXT_FIELD) : null;
     const hasVanished =
       written !== null &&
+      !written.key.defaultPrevented && // or else the key itself may have closed the dialog, as by sending a caption
       (!written.field.isConnected || written.field.matches(':disabled')) &&
       !(field && scopeOf(field) === written.scope) &&
       timeStamp - typedAt < TYPING_PAUSE_MS;
@@ -47,7 +48,7 @@ export function guardVanishedField(): () => void {
     // Any other key may have closed the dialog on purpose, as Enter does in a field of one line.
     const isText = isTyping(event) || (key === 'Enter' && field?.matches('input') === false);
     const scope = isText && field && scopeOf(field);
-    written = scope ? { field, scope } : null;
+    written = scope ? { field, scope, key: event } : null;
   }
 
   const listeners = new AbortController();

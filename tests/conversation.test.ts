@@ -149,6 +149,14 @@ it('goes on writing whatever was pressed', async () => {
   await message('Who comes?').click({ button: 'middle' });
   await keyboard.type('?');
   await draft().toBe('I do, with the projector?');
+
+  await message('Who comes?').click({ button: 'right' });
+  await menuItem('Select').click();
+  await message('The hall is free').last().click();
+  await keyboard.type(' And you?');
+  await draft().toBe('I do, with the projector? And you?');
+  await pane().getByText('2 messages selected').waitFor();
+  await button('Cancel selection').click();
   await editor().fill('');
 });
 

@@ -24,6 +24,8 @@ export function useSelectionModeProps(messages: readonly Td.message[]) {
     className: classNames(styles.selectable, isSelected && styles.selected),
     'data-selectable': true,
     'data-selected': isSelected || undefined,
+    // Leaves the focus where the user writes: a space typed next would toggle the row again.
+    onMouseDown: (event: MouseEvent) => event.preventDefault(),
     onClickCapture(event: MouseEvent) {
       event.preventDefault();
       event.stopPropagation();

@@ -24,6 +24,12 @@ export const nonRetryableMembershipErrorCodes = [
   'membership_changed',
 ] as const;
 
+/** After a request without an answer, when Telegram could not be asked what became of it either. */
+export const OUTCOME_UNKNOWN = {
+  errorCode: 'outcome_unknown',
+  errorMessage: 'Telegram has not answered. This may have been done nevertheless.',
+};
+
 export const membershipErrorText = (error: unknown): string =>
   telegramErrorText(error) || 'Telegram request failed.';
 

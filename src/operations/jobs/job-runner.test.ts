@@ -36,7 +36,7 @@ let changes: Change[];
 let react: (change: Change) => void | number[] | Promise<void>;
 /** The users whom Telegram's library may still get to see. */
 let unseen: number[];
-/** Everybody's status in every chat. */
+/** Everybody's status in every chat; empty while Telegram does not tell it. */
 let standing: string;
 /** The chats' log; null for a user who may not read it. */
 let log: object[] | null;
@@ -50,7 +50,8 @@ async function invoke(request: TelegramObject): Promise<object> {
   }
   if (request._ === 'getBasicGroup') return { upgraded_to_supergroup_id: 3 };
   if (request._ === 'createSupergroupChat') return { id: supergroup };
-  if (request._ === 'getChatMember') return { status: { _: standing } };
+  if (request._ === 'getChatMember')
+    return standing ? { status: { _: standing } } : refuse('CHANNEL_PRIVATE');
   if (request._ === 'getOption') {
     if (timeDelayMs) await delay(core.clock, timeDelayMs);
     return { _: 'optionValueInteger', value: String(Math.floor(core.clock.now() / 1000)) };
@@ -296,11 +297,13 @@ describe('pacing', () => {
   });
 
   it.each([
-    [undefined, ['cancelled', 1, 0, 1]],
-    ['NETWORK', ['cancelled', 0, 0, 2]],
+    [undefined, 'Left', ['cancelled', 1, 0, 1]],
+    ['NETWORK', 'Left', ['cancelled', 0, 0, 2]],
+    ['NETWORK', 'Member', ['cancelled', 1, 0, 1]],
   ])(
-    'records the answer (%s) that a cancelled job still gets, and is finished then',
-    async (failure, expected) => {
+    'records what became (%s, %s) of the request that a cancelled job had sent, and is finished then',
+    async (failure, status, expected) => {
+      standing = `chatMemberStatus${status}`;
       const release = holdNext();
       const jobId = await create({ chatIds: [chat, otherChat] });
       await run(0);
@@ -499,6 +502,63 @@ describe('nothing is done twice, or for nothing', () => {
     await run();
     expect([changes.length, outcome(addition)]).toEqual([1, ['completed', 1, 0, 0]]);
   });
+});
+
+describe('a request whose answer is lost', () => {
+  const cases = [
+    ['add', 'Member', 1],
+    ['add', 'Left', 0],
+    ['remove', 'Left', 1],
+    ['remove', 'Member', 0],
+  ] as const;
+
+  it.each(cases)('is looked up after a restart also when its job was cancelled (%s, %s)', async (...it) => {
+    const [action, status, done] = it;
+    holdNext();
+    const jobId = await create({ action, chatIds: [basicGroup, otherChat] });
+    await run(0);
+    jobs.cancel(jobId);
+    jobs.stop();
+    const before = changes.length;
+    standing = `chatMemberStatus${status}`;
+    startRunner();
+    await run();
+    expect([outcome(jobId), changes.length]).toEqual([['cancelled', done, 0, 2 - done], before]);
+    expect(jobs.get(jobId)?.completedAtMs).not.toBeNull();
+  });
+
+  it.each(cases)('is looked up also at the last attempt (%s, %s)', async (action, status, done) => {
+    standing = `chatMemberStatus${action === 'add' ? 'Left' : 'Member'}`;
+    react = () => {
+      if (changes.length === 3) standing = `chatMemberStatus${status}`;
+      refuse('Request timeout');
+    };
+    const jobId = await create({ action, chatIds: [basicGroup] });
+    await run();
+    expect([outcome(jobId), changes.length]).toEqual([['completed', done, 1 - done, 0], 3]);
+  });
+});
+
+it('says that it is not known what became of a request if Telegram does not tell that either', async () => {
+  react = () => {
+    if (changes.length === 3) standing = '';
+    refuse('Request timeout');
+  };
+  standing = 'chatMemberStatusLeft';
+  const exhausted = await create({});
+  await run();
+  holdNext();
+  const cancelled = await create({ chatIds: [otherChat] });
+  await run(0);
+  jobs.cancel(cancelled);
+  jobs.stop();
+  startRunner();
+  await run();
+  for (const jobId of [exhausted, cancelled]) {
+    const [task] = jobs.report(jobId).items;
+    expect(task).toMatchObject({ status: 'failed', failedUsers: [{ errorCode: 'outcome_unknown' }] });
+  }
+  expect([outcome(exhausted)[0], outcome(cancelled)[0]]).toEqual(['completed', 'cancelled']);
 });
 
 describe('across runs', () => {

@@ -149,6 +149,7 @@ export class BulkMembershipJobRunner {
 
   cancel(jobId: string): void {
     this.change(jobId, cancelJob);
+    this.schedule(0);
   }
 
   /** Removes the job from the list; its remaining tasks still run. */

@@ -123,12 +123,12 @@ export function dismissJob(db: Db, jobId: string, now: number): void {
   updateJob(db, jobId, now, 'dismissed_at_ms = @now');
 }
 
-/** A task whose request has been sent still records the answer. */
+/** A task whose request has been sent still records the answer, or what became of it if that is lost. */
 export function cancelJob(db: Db, jobId: string, now: number): void {
   prepared(
     db,
     `UPDATE td_bulk_membership_tasks SET status = 'cancelled', completed_at_ms = ?
-     WHERE job_id = ? AND ${OPEN} AND status = 'pending'`,
+     WHERE job_id = ? AND ${OPEN} AND status = 'pending' AND started_at_ms IS NULL`,
   ).run(now, jobId);
   updateJob(db, jobId, now, "status = 'cancelled', completed_at_ms = @now");
   refreshJob(db, jobId, now);

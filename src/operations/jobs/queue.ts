@@ -22,6 +22,8 @@ const CANDIDATES = 50;
 const KEEP_FINISHED_MS = 30 * DAY_MS;
 
 const MAY_RUN = "status IN ('queued', 'running') AND pause_until_ms <= @now";
+/** Cancelled, but it is not known yet what became of a request that had been sent. */
+const IS_IN_DOUBT = "status = 'cancelled' AND completed_at_ms IS NULL";
 
 /** A task that is due, with the settings of its job that it needs. */
 export interface QueuedTask {
@@ -39,7 +41,7 @@ export interface QueuedTask {
 
 /** Whether any job has tasks left that could start without the user or another account. */
 export function hasWork(db: Db): boolean {
-  const sql = "SELECT 1 FROM td_bulk_membership_jobs WHERE status IN ('queued', 'running')";
+  const sql = `SELECT 1 FROM td_bulk_membership_jobs WHERE status IN ('queued', 'running') OR ${IS_IN_DOUBT}`;
   return prepared(db, sql).get() !== undefined;
 }
 
@@ -75,7 +77,7 @@ export function nextTask(db: Db, accountId: string, busyChatIds: string[], now: 
        subgroup_id AS subgroupId, action, min_delay_ms AS minDelayMs, max_delay_ms AS maxDelayMs,
        job.status = 'queued' AS isJobQueued
      FROM (SELECT rowid AS position, * FROM td_bulk_membership_jobs
-           WHERE account_user_id = @accountId AND hold_reason IS NULL AND ${MAY_RUN}) AS job
+           WHERE account_user_id = @accountId AND (hold_reason IS NULL AND ${MAY_RUN} OR ${IS_IN_DOUBT})) AS job
      CROSS JOIN td_bulk_membership_tasks AS task ON task.rowid = (
        SELECT id FROM (
          SELECT rowid AS id, chat_id FROM td_bulk_membership_tasks

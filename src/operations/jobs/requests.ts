@@ -23,7 +23,7 @@ export async function findSettled(
   { chatId, startedAtMs }: Task,
   userIds: readonly number[],
   clock: Clock,
-): Promise<ReadonlySet<number>> {
+): Promise<number[]> {
   const chat_id = Number(chatId);
   const findMembers = async () => {
     const members: number[] = [];
@@ -35,13 +35,14 @@ export async function findSettled(
     return members;
   };
   if (action === 'remove') {
-    if (isBasicGroup(chatId)) return new Set(); // it has no bans, and refuses to remove an outsider
+    // A basic group has no bans, and refuses to remove an outsider.
+    if (isBasicGroup(chatId) && startedAtMs === null) return [];
     const members = await findMembers();
-    return new Set(userIds.filter((id) => !members.includes(id)));
+    return userIds.filter((id) => !members.includes(id));
   }
-  if (startedAtMs === null) return new Set();
+  if (startedAtMs === null) return [];
   const added = await findInvited(send, chat_id, startedAtMs, clock).catch(findMembers);
-  return new Set(added);
+  return userIds.filter((id) => added.includes(id));
 }
 
 const isBasicGroup = (chatId: string) => Number(chatId) >= MIN_BASIC_GROUP_ID;

@@ -12,7 +12,7 @@ import {
 import type { SendRequest } from '../../telegram/requests';
 import type { WorkspacePeople } from '../../telegram/runtime';
 import { randomIntBetween } from '../ids';
-import { classifyMembershipError, membershipErrorText } from './errors';
+import { classifyMembershipError, membershipErrorText, OUTCOME_UNKNOWN } from './errors';
 import {
   finishAttempt,
   haltJobs,
@@ -24,7 +24,7 @@ import {
 } from './queue';
 import { findSettled, resolveUpgradedChatId, sendMembershipChange } from './requests';
 import { readTask } from './tables';
-import { type AttemptResult, nextUsers, type Task } from './task';
+import { type AttemptResult, type FailedAttempt, nextUsers, type Task } from './task';
 import type { JobWorkspaces } from './workspaces';
 
 const MAX_ATTEMPTS = 3;
@@ -32,6 +32,9 @@ const FIRST_BACKOFF_MS = 500;
 /** Until it is seen again whether Telegram's library has got to know a task's users. */
 const UNSEEN_PAUSE_MS = 5_000;
 const MAX_BACKOFF_MS = 8_000;
+
+/** Whether Telegram may have made the change nevertheless. */
+const isAnswerLost = (error: unknown) => isTransientTelegramError(error) && floodWaitDelayMs(error) === null;
 
 const noChangeNeeded = { add: 'already_member', remove: 'not_member' };
 
@@ -74,6 +77,7 @@ export class TaskExecutor {
     const [settled] = await Promise.allSettled([
       findSettled(send, queued.action, planned, planned.userIds, clock),
     ]);
+    if (planned.isJobCancelled) return this.endCancelled(queued, planned, settled);
     // Last, so that nobody's decision comes between this and the request.
     const isKnown = await workspaces.refresh(queued, planned);
     if (!this.isActive()) return [];
@@ -86,13 +90,32 @@ export class TaskExecutor {
     try {
       if (settled.status === 'rejected') throw settled.reason;
       // Recorded alone, so that whatever happens to the others' request, these are not sent again.
-      const done = task.userIds.filter((userId) => settled.value.has(userId));
+      const done = task.userIds.filter((userId) => settled.value.includes(userId));
       if (done.length > 0) sent = done;
       else refused = await sendMembershipChange(send, queued.action, task, sent);
     } catch (error) {
-      return this.settleFailure(error, queued, task, sent);
+      const isUncertain = settled.status === 'rejected' ? planned.startedAtMs !== null : isAnswerLost(error);
+      return this.settleFailure(error, queued, task, sent, isUncertain);
     }
     return this.finish(queued, sent, { kind: 'done', refused });
+  }
+
+  /** Records whom the lost request of a cancelled job has changed. */
+  private endCancelled(
+    queued: QueuedTask,
+    { userIds }: Task,
+    settled: PromiseSettledResult<number[]>,
+  ): string[] {
+    if (settled.status === 'fulfilled') {
+      return this.finish(queued, settled.value, { kind: 'done', refused: [] });
+    }
+    const error: unknown = settled.reason;
+    if (!isTransientTelegramError(error)) {
+      return this.finish(queued, userIds, { kind: 'failed', ...OUTCOME_UNKNOWN, isUncertain: true });
+    }
+    const retryAtMs = this.options.clock.now() + (floodWaitDelayMs(error) ?? MAX_BACKOFF_MS);
+    const errorMessage = membershipErrorText(error);
+    return this.finish(queued, [], { kind: 'transient', errorMessage, retryAtMs, isUncertain: true });
   }
 
   private async settleFailure(
@@ -100,6 +123,7 @@ export class TaskExecutor {
     queued: QueuedTask,
     task: Task,
     sent: number[],
+    isUncertain: boolean,
   ): Promise<string[]> {
     const { clock, commit } = this.options;
     const failure = telegramFailure(error);
@@ -113,7 +137,28 @@ export class TaskExecutor {
     }
     const floodWaitMs = floodWaitDelayMs(error);
     if (floodWaitMs) commit((db) => holdJobUntil(db, queued.jobId, clock.now() + floodWaitMs, clock.now()));
-    return this.finish(queued, sent, this.judgeFailure(error, queued, task, sent));
+    const result = this.judgeFailure(error, queued, task, sent, isUncertain);
+    const isLast = result.kind === 'failed' && result.isUncertain;
+    return this.finish(queued, sent, isLast ? await this.lookUp(queued, task, sent, result) : result);
+  }
+
+  /** Returns what became of the last attempt, whose answer was lost. */
+  private async lookUp(
+    { action }: QueuedTask,
+    task: Task,
+    sent: number[],
+    failure: FailedAttempt,
+  ): Promise<AttemptResult> {
+    const { clock, send } = this.options;
+    try {
+      const done = await findSettled(send, action, task, sent, clock);
+      if (done.length === 0) return { ...failure, isUncertain: false };
+      const { errorCode, errorMessage } = failure;
+      const others = sent.filter((userId) => !done.includes(userId));
+      return { kind: 'done', refused: others.map((userId) => ({ userId, errorCode, errorMessage })) };
+    } catch {
+      return { ...failure, ...OUTCOME_UNKNOWN };
+    }
   }
 
   private finish({ jobId, taskId }: QueuedTask, sent: number[], result: AttemptResult): string[] {
@@ -144,15 +189,20 @@ export class TaskExecutor {
     return launchAt - now;
   }
 
-  private judgeFailure(error: unknown, { action }: QueuedTask, task: Task, sent: number[]): AttemptResult {
+  private judgeFailure(
+    error: unknown,
+    { action }: QueuedTask,
+    task: Task,
+    sent: number[],
+    isUncertain: boolean,
+  ): AttemptResult {
     const isTransient = isTransientTelegramError(error);
-    const floodWaitMs = floodWaitDelayMs(error);
-    const isUncertain = isTransient && floodWaitMs === null;
     // An answer that concerns one person, even that they are a member already, says nothing about the others.
     if (sent.length > 1 && !isTransient && concernsUser(error)) return { kind: 'split' };
     if (telegramFailure(error) === noChangeNeeded[action]) return { kind: 'done', refused: [] };
     if (isTransient && task.attemptCount < MAX_ATTEMPTS) {
-      const pauseMs = floodWaitMs ?? backoffMs(task.attemptCount, FIRST_BACKOFF_MS, MAX_BACKOFF_MS);
+      const pauseMs =
+        floodWaitDelayMs(error) ?? backoffMs(task.attemptCount, FIRST_BACKOFF_MS, MAX_BACKOFF_MS);
       const retryAtMs = this.options.clock.now() + pauseMs;
       return { kind: 'transient', errorMessage: membershipErrorText(error), retryAtMs, isUncertain };
     }

@@ -36,11 +36,13 @@ export interface Task {
 
 type Failure = Pick<FailedMembershipUser, 'errorCode' | 'errorMessage'>;
 
+export type FailedAttempt = { kind: 'failed'; isUncertain: boolean } & Failure;
+
 /** How one request to Telegram ended. */
 export type AttemptResult =
   /** Telegram made the change for all but the refused users. */
   | { kind: 'done'; refused: FailedMembershipUser[] }
-  | ({ kind: 'failed'; isUncertain: boolean } & Failure)
+  | FailedAttempt
   /** `isUncertain`: Telegram may have made the change nevertheless. */
   | { kind: 'transient'; errorMessage: string; retryAtMs: number; isUncertain: boolean }
   /** Telegram was not asked, or has restricted the account: this doesn't count as an attempt. */
@@ -100,9 +102,12 @@ export function afterAttempt(before: Task, sent: number[], result: AttemptResult
   return failure ? { ...ended, ...failure, status: 'failed' } : { ...ended, status: 'completed' };
 }
 
-/** The task back in the queue, unless it has no users left or its job has been cancelled. */
+/**
+ * The task back in the queue, unless it has no users left or its job has been cancelled. Even then it waits until the
+ * outcome of its request is known.
+ */
 export function waiting(task: Task, now: number): Task {
-  const isWanted = task.userIds.length > 0 && !task.isJobCancelled;
+  const isWanted = task.userIds.length > 0 && (!task.isJobCancelled || task.startedAtMs !== null);
   return isWanted ? { ...task, ...reopened } : cancelled(task, now);
 }
 

@@ -35,6 +35,9 @@ const jobActions = [
 
 /** Why the job is waiting; null if it is running or has ended. */
 function waitingText(job: Job): string | null {
+  if (job.status === 'cancelled' && job.completedAtMs === null) {
+    return 'Telegram has yet to tell what became of the last request.';
+  }
   if (hasEnded(job)) return null;
   if (job.holdReason === 'account_restricted') {
     return 'Telegram has restricted this account for spam. Resume once Telegram has lifted that; going on earlier may prolong it.';

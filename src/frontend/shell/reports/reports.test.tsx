@@ -145,7 +145,8 @@ it.each<[Partial<BulkMembershipJobRecord>, RegExp | null]>([
   [{ status: 'paused', holdReason: 'account_restricted' }, /restricted this account for spam/],
   [{ holdReason: 'workspace_unknown' }, /latest changes of the workspace/],
   [{ status: 'paused', holdReason: 'workspace_unknown' }, null],
-  [{ status: 'cancelled', holdReason: 'account_restricted' }, null],
+  [{ status: 'cancelled', holdReason: 'account_restricted', completedAtMs: 2 }, null],
+  [{ status: 'cancelled' }, /yet to tell what became of the last request/],
 ])('a job’s card names whom it concerns and, with %j, why it waits', (changes, reason) => {
   renderInPage(<BulkJobReportCard job={{ ...jobRecord, ...changes }} view={null} onViewChange={() => {}} />);
   screen.getByText('Ada, Bo, Cy, and 30 others · Tenors');

@@ -49,6 +49,8 @@ export async function writeWord({ app, random, book, meanwhile }: Scene): Promis
 /** What is noted in the page. */
 interface Watched {
   fieldOfWriting: Field | null;
+  /** The element of that field. */
+  writtenIn: Element | null;
   isUnsent: boolean;
 }
 
@@ -92,6 +94,7 @@ function watchWriting(textFields: string): boolean {
       const topic = conversation?.querySelector('nav[aria-label=Topics] [aria-current=true] bdi');
       const dialog = field.closest('[role=dialog]');
       const heading = document.getElementById(dialog?.getAttribute('aria-labelledby') ?? '')?.textContent;
+      watched.writtenIn = field;
       const isNote = name === 'Add a note' || name === 'Edit note';
       watched.fieldOfWriting = {
         name,
@@ -107,11 +110,19 @@ function watchWriting(textFields: string): boolean {
   return true;
 }
 
-/** Runs in the page. The word that was just typed must be whole in the focused field. */
+/**
+ * Runs in the page. The word that was just typed must be whole in the focused field. If its own field has closed by itself, the
+ * rest must not have gone to another one.
+ */
 function findTornWord([word, textFields]: readonly [string, string]): string | null {
   const field = document.activeElement as HTMLInputElement;
   if (!field.matches(textFields)) return null;
   const text = field.value ?? field.textContent;
+  if (!(window as unknown as Watched).writtenIn?.isConnected) {
+    const others = text.replaceAll(/vu\d{4}/g, '');
+    const isStray = [1, 2, 3, 4].some((start) => others.endsWith(word.slice(start)));
+    return isStray ? `went on in another field, which has “${text}”` : null;
+  }
   const isFull = field.maxLength === text.length;
   return text.includes(word) || isFull || field.inputMode ? null : `was torn: the field has “${text}”`;
 }

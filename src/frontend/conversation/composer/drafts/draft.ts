@@ -1,5 +1,5 @@
 import { createStore, type StoreApi } from 'zustand';
-import type { Clock } from '../../../../shared/concurrency';
+import { type Clock, delay } from '../../../../shared/concurrency';
 import type { ComposerDraft } from '../../../foundation/stores';
 import {
   type DraftEvent,
@@ -24,6 +24,8 @@ export interface DraftStorage {
 }
 
 const SAVE_DELAY_MS = 1000;
+/** Whoever types on after Enter begins within this time. */
+const TYPING_ON_MS = 500;
 
 /**
  * Holds the state of one draft and stores it. It outlives the composer that shows it, so that late responses
@@ -40,6 +42,7 @@ export class Draft {
   /** How many saves have failed since the last change. */
   private failures = 0;
   private isDisposed = false;
+  private lastSent = { at: 0, version: 0 };
 
   constructor(
     private readonly storage: DraftStorage,
@@ -72,11 +75,23 @@ export class Draft {
     const after = reduceDraft(before, event, this.clock.now());
     if (after === before) return;
     this.state.setState(after, true);
+    const isSent = event.type === 'taken' || event.type === 'editSent';
+    if (isSent) this.lastSent = { at: this.clock.now(), version: after.changedAt };
     const { runId, saveRemote } = this.storage;
     this.storage.writeLocal(recordOfDraft(after, saveRemote !== undefined, runId));
     if (after.changedAt === before.changedAt) return;
     this.failures = 0;
     this.scheduleSave();
+  }
+
+  /**
+   * Resolves once the user has typed on after sending something, or has paused. Until then, a refused text must not come
+   * back into the editor: the next words would join it.
+   */
+  async awaitTypingOn(): Promise<void> {
+    const { at, version } = this.lastSent;
+    const restMs = at + TYPING_ON_MS - this.clock.now();
+    if (restMs > 0 && this.state.getState().changedAt === version) await delay(this.clock, restMs);
   }
 
   /** Returns, only once, the sends whose responses were lost in a page reload. */

@@ -201,6 +201,7 @@ export class ComposerSender {
       this.draft.dispatch({ type: 'editSaved', messageId, content });
     } catch (error) {
       logFailure('Failed to edit message:', error);
+      await this.draft.awaitTypingOn();
       this.draft.dispatch({ type: 'editRefused', messageId });
       context.report(describeFailure(error));
     }
@@ -255,6 +256,7 @@ export class ComposerSender {
         context.report(`${what} saved draft could not be cleared.`);
       }
     } catch (error) {
+      await this.draft.awaitTypingOn();
       if (!inSession()) return;
       this.draft.dispatch({ type: 'refused', id });
       context.report((await describeMissingFiles(error, files)) ?? describeFailure(error));

@@ -35,6 +35,7 @@ export class Device implements TelegramClient {
   private closed = false;
   /** The updates since the connection was lost; null while connected. */
   private missed: Td.Update[] | null = null;
+  private readonly waitingForConnection: Array<() => void> = [];
 
   constructor(
     readonly telegram: Telegram,
@@ -133,7 +134,13 @@ export class Device implements TelegramClient {
       tellState({ _: 'connectionStateUpdating' });
       for (const update of missed) this.tell(update);
       tellState({ _: 'connectionStateReady' });
+      for (const proceed of this.waitingForConnection.splice(0)) proceed();
     };
+  }
+
+  /** Resolves as soon as there is a connection, for a request that the library can't answer by itself. */
+  async connected(): Promise<void> {
+    if (this.missed) await new Promise<void>((resolve) => this.waitingForConnection.push(resolve));
   }
 
   tellOption(name: string, value: Td.OptionValue): void {

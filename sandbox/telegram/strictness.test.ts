@@ -141,6 +141,25 @@ it('brings what was missed during an absence or a sleep before the connection is
   ]);
 });
 
+it('answers an edit only once there is a connection, after its update', async () => {
+  const contentOf = (text: string) =>
+    ({ _: 'inputMessageText', text: { _: 'formattedText', text } }) as const;
+  const { id } = await client.send('sendMessage', {
+    chat_id: ownGroupId,
+    input_message_content: contentOf('Sooon'),
+  } as never);
+  const { message } = await client.until('updateMessageSendSucceeded', (sent) => sent.old_message_id === id);
+  const wake = telegram.loseConnection();
+  const edit = { chat_id: ownGroupId, message_id: message.id, input_message_content: contentOf('Soon') };
+  const answered = client
+    .send('editMessageText', edit as never)
+    .then(() => client.heard('updateMessageContent').length);
+  await client.send('getOption', { name: 'version' });
+  expect(client.heard('updateMessageContent')).toEqual([]);
+  wake();
+  expect(await answered).toBe(1);
+});
+
 it('gives 64-bit numbers as text', async () => {
   const input_message_text = { _: 'inputMessageText', text: { _: 'formattedText', text: 'Later' } } as const;
   const draft_message = { _: 'draftMessage', input_message_text, effect_id: 0 } as never;

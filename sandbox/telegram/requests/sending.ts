@@ -175,7 +175,8 @@ export const sendingRequests = {
     return messagesOf(failed.map((message) => device.account.mail.resend(chat, message)));
   },
 
-  editMessageText(request, device) {
+  async editMessageText(request, device) {
+    await device.connected();
     const { chat, message } = editable(device, request);
     if (request.input_message_content?._ !== 'inputMessageText')
       throw invalid('Input message content type must be InputMessageText');
@@ -186,7 +187,8 @@ export const sendingRequests = {
     return message;
   },
 
-  editMessageCaption(request, device) {
+  async editMessageCaption(request, device) {
+    await device.connected();
     const { chat, message } = editable(device, request);
     if (!('caption' in message.content)) throw invalid('There is no caption in the message to edit');
     edit(device, chat, message, { ...message.content, caption: toCaption(request.caption) });

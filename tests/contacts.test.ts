@@ -166,7 +166,12 @@ describe('the life of a contact', { timeout: ROAD_MS }, () => {
     await chooseAction('Manage access…');
     await app.page.getByRole('combobox', { name: 'Visibility' }).click();
     await app.page.getByRole('option', { name: /^Limited/ }).click();
+    const people = dialog(/^Manage access/).getByRole('checkbox');
+    await sees('Choose at least one active workspace member');
+    const place = await people.last().boundingBox();
     await press(dialog(/^Manage access/).getByRole('checkbox', { checked: false, disabled: false }));
+    await expect.poll(() => button('Save changes').isEnabled(), patiently).toBe(true);
+    expect(await people.last().boundingBox()).toEqual(place); // or the next press would hit a neighbour
     await press(button('Save changes'));
     await dialog(/^Manage access/).waitFor({ state: 'hidden' });
     await sees('Limited access · 2 people');

@@ -140,7 +140,6 @@ export function ManageContactAccessDialog({
         {mode === 'limited' && (
           <>
             <h3 className={styles.label}>Included people</h3>
-            {!membersReady && <Alert severity="info">Refreshing workspace memberships…</Alert>}
             {members.length === 0 && (
               <p className={styles.note}>
                 {membersReady
@@ -148,12 +147,15 @@ export function ManageContactAccessDialog({
                   : 'Workspace members will appear after synchronization finishes.'}
               </p>
             )}
-            {membersReady && lacksPeople && (
-              <Alert severity="info">
-                Choose at least one active workspace member for Limited visibility.
-              </Alert>
-            )}
             <PeopleList people={members} renderRow={renderMember} />
+            <div className={styles.hint}>
+              {!membersReady && <Alert severity="info">Refreshing workspace memberships…</Alert>}
+              {membersReady && lacksPeople && (
+                <Alert severity="info">
+                  Choose at least one active workspace member for Limited visibility.
+                </Alert>
+              )}
+            </div>
           </>
         )}
       </section>

@@ -135,6 +135,22 @@ describe('mutations', () => {
     expect(await ask('contacts:get', scope)).toBeNull();
   });
 
+  it('are reported as made also where the user could not make them again', async () => {
+    supervisor.reconcileOrganizationIfActive.mockImplementation(runSync);
+    const [ann, bob] = (await ask('contacts:transferCandidates', scope))!;
+    for (const operation of ['UpdateContactAccess', 'TransferContactOwnership', 'RemoveMyContactAccess']) {
+      backend.fail(operation, { kind: 'answer-lost' });
+    }
+    const access = { ...scope, mode: 'limited' as const, grantedUserIds: [ann!] };
+    expect(await ask('contacts:updateAccess', access)).toMatchObject({ discarded: true, accessLost: false });
+    backend.fail('UpdateContactAccess', { kind: 'unreached' });
+    await expect(ask('contacts:updateAccess', { ...access, grantedUserIds: [ann!, bob!] })).rejects.toThrow();
+    await ask('contacts:transferOwnership', { ...scope, targetUserId: ann! });
+    expect(await ask('contacts:get', scope)).toMatchObject({ recordOwnerId: ann });
+    await ask('contacts:removeMyAccess', scope);
+    expect(await ask('contacts:get', scope)).toBeNull();
+  });
+
   it('are discarded, and the copy brought up to date, when answered under newer rights', async () => {
     await backend.act(userId, 'createSubgroup', { input: { organizationId, name: 'New' } });
     const answer = await ask('contacts:update', { ...scope, firstName: 'Ada', lastName: '' });

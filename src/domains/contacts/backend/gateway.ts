@@ -50,7 +50,7 @@ export interface RawTimelineItem {
   payload: unknown;
 }
 
-type ChangeResult = Pick<ContactChangeResult, 'status' | 'events'>;
+type ChangeResult = Pick<ContactChangeResult, 'status' | 'events' | 'discarded'>;
 type NoteResult = Pick<ContactNoteResult, 'status' | 'events' | 'notes'>;
 
 /** The result of each mutation, as its document selects it. */

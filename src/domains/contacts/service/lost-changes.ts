@@ -1,9 +1,10 @@
-import type { ContactNotesPayload } from '../../../shared/contact-records';
+import type { ContactNotesPayload, ContactRecord } from '../../../shared/contact-records';
 import type { ContactMutationKey, ContactMutations, ContactScope } from '../../../shared/contact-requests';
 import { failUnlessDone } from '../../../shared/lost-answers';
 import { hasLostAnswer } from '../../../sync';
 import type { MutationResults } from '../backend/gateway';
 import type { ServiceContext } from './context';
+import { fetchIncludedPeople } from './included-people';
 import type { ContactNotes } from './notes';
 
 interface Change<Input> {
@@ -35,15 +36,35 @@ const lookups: { [Key in ContactMutationKey]?: Lookup<Key> } = {
   },
   deleteNote: (change) => () =>
     notesIf(change, ({ items }) => items.every(({ id }) => id !== change.input.noteId)),
-  delete:
-    ({ context, viewerId, input: { organizationId, contactId } }) =>
-    async () => {
-      await context.reconciliation.reconcileOrganizationIfActive(organizationId);
-      return context.contacts.get(viewerId, organizationId, contactId)
-        ? null
-        : { status: 'applied', events: [] };
-    },
+  delete: (change) => () => changeIf(change, (contact) => !contact),
+  removeMyAccess: (change) => () => changeIf(change, (contact) => !contact?.viewerAccess),
+  transferOwnership: (change) => () =>
+    changeIf(change, (contact) => contact?.recordOwnerId === change.input.targetUserId),
+  updateAccess: (change) => async () => {
+    const { context, viewerId, input } = change;
+    const { mode, grantedUserIds } = input;
+    const made = await changeIf(change, (contact) => !contact || contact.visibilityMode === mode);
+    if (!made) return null;
+    const accessLost = !context.contacts.get(viewerId, input.organizationId, input.contactId);
+    if (!accessLost && mode === 'limited') {
+      const people = await fetchIncludedPeople(context, viewerId, input);
+      const granted = people.filter((person) => person.hasGrantedAccess && !person.isRecordOwner);
+      const isAsWanted = granted.every(({ telegramUserId }) => grantedUserIds.includes(telegramUserId));
+      if (!isAsWanted || granted.length < grantedUserIds.length) return null;
+    }
+    return { ...made, accessLost, contact: null };
+  },
 };
+
+/** For changes that the local copy shows once it is up to date. */
+async function changeIf(
+  { context, viewerId, input: { organizationId, contactId } }: Change<ContactScope>,
+  showsChange: (contact: ContactRecord | null) => boolean,
+): Promise<MutationResults['delete'] | null> {
+  await context.reconciliation.reconcileOrganizationIfActive(organizationId);
+  const contact = context.contacts.get(viewerId, organizationId, contactId);
+  return showsChange(contact) ? { status: 'applied', events: [], discarded: true } : null;
+}
 
 async function notesIf(
   { context, input }: Change<ContactScope>,

@@ -69,13 +69,15 @@ function applyAccessChange(
   { context, viewerId, input: { organizationId, contactId }, epoch }: Answered<ContactScope>,
   result: MutationResults['updateAccess'],
 ): ContactAccessResult {
+  if (result.discarded) return { ...result, discarded: true };
   const { contacts } = context;
   const bundle = result.contact;
   const events = bundle ? [...result.events, upsertOf(bundle)] : result.events;
   if (!context.applyAnswer(viewerId, organizationId, epoch, events)) return { ...result, discarded: true };
   const contact = bundle && (contacts.get(viewerId, organizationId, contactId) ?? contactFromBundle(bundle));
   context.announce(organizationId, 'workspace_contacts');
-  return contact ? { ...result, contact } : { ...result, contact: null, accessLost: true };
+  const change = { ...result, discarded: false as const };
+  return contact ? { ...change, contact } : { ...change, contact: null, accessLost: true };
 }
 
 function upsertOf(bundle: ContactProjectionBundle): ContactProjectionEvent {

@@ -136,6 +136,49 @@ it('opens the first result by Enter, also before it is there, and nothing withou
   await search.press('Escape');
 }, 90_000);
 
+it('leaves the next word where one writes after another chat was muted, archived or dragged from its row', async () => {
+  await button('Create folder').click();
+  await app.page.getByLabel('Folder name').fill('Later');
+  await button('Add chats').click();
+  await app.page
+    .getByRole('dialog', { name: 'Include Chats' })
+    .getByRole('button', { name: 'Bots', exact: true })
+    .click();
+  await button('Save').click();
+  await button('Create Folder').click();
+  await railEntry(/^Later/)
+    .and(app.page.locator('[aria-pressed="true"]'))
+    .waitFor();
+  await railEntry(/^All Chats/).click();
+
+  const [friend, other, archived] = (await listed('direct_messages')).others.map(({ chatId }) => chatId);
+  const field = app.page.locator(`#chat-area[data-open-chat-id="${friend}"] .ProseMirror`);
+  await row(friend).click();
+  await untilFocused(field);
+  await app.page.keyboard.type('My');
+  const steps = {
+    number: async () => {
+      await row(other).click({ button: 'right' });
+      await menuItem('Mute notifications').or(menuItem('Unmute notifications')).click();
+      await app.page.getByRole('menu').waitFor({ state: 'detached' });
+    },
+    is: async () => {
+      await row(archived).click({ button: 'right' });
+      await menuItem('Archive').click();
+      await row(archived).waitFor({ state: 'detached' });
+    },
+    '4711': async () => {
+      await row(other).dragTo(railEntry(/^Later/));
+      await app.page.getByText(/moved to folder "Later"/).waitFor();
+    },
+  };
+  for (const word of ['number', 'is', '4711'] as const) {
+    await steps[word]();
+    await app.page.keyboard.type(` ${word}`);
+  }
+  await expect.poll(() => field.textContent(), PATIENCE).toBe('My number is 4711');
+}, 90_000);
+
 it('archives a chat and finds it in the archive', async () => {
   await chooseView('Group Chats');
   const { chatId, title } = (await listed('group_chats')).others[0]!;

@@ -86,6 +86,23 @@ window.addEventListener(
   true,
 );
 
+const RIGHT_BUTTON = 2;
+
+/** The text field in which somebody was writing when the mouse was last pressed outside it. */
+let written: HTMLElement | null = null;
+
+// A press that opens a menu or begins a drag chooses nothing, so the next letter belongs to the text as before.
+window.addEventListener(
+  'mousedown',
+  (event) => {
+    const field = document.activeElement as HTMLElement;
+    written = field.matches(TEXT_FIELD) && !(event.target as Element).closest(TEXT_FIELD) ? field : null;
+    if (written && event.button === RIGHT_BUTTON) event.preventDefault();
+  },
+  true,
+);
+window.addEventListener('dragstart', () => written?.focus({ preventScroll: true }), true);
+
 /** The control that last lost the focus to another one; null once the focus has gone to none. */
 let lastLeft: HTMLElement | null = null;
 document.addEventListener('focusout', ({ target, relatedTarget }) => {

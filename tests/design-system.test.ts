@@ -166,6 +166,29 @@ describe('a tag picker in a drawer', () => {
     await isGone(drawer);
     await expect.poll(focused).toBe('Open contact');
   });
+
+  it('keeps the options in place while the chosen ones fill another line', async () => {
+    page = await catalogue.open('drawer');
+    await button('Open contact').click();
+    await button('Company').click();
+    const options = page.getByRole('option', { selected: false });
+    const field = page.getByRole('combobox', { name: 'Search or create company' }).locator('..');
+    await field.evaluate((element) =>
+      Promise.all(
+        element
+          .closest('[data-side]')!
+          .getAnimations()
+          .map(({ finished }) => finished),
+      ),
+    );
+    const heightOfField = async () => (await field.boundingBox())!.height;
+    const [place, height] = [await page.getByRole('listbox').boundingBox(), await heightOfField()];
+    while ((await heightOfField()) === height) {
+      await options.first().click();
+      await settle();
+    }
+    expect(await page.getByRole('listbox').boundingBox()).toEqual(place);
+  });
 });
 
 describe('the two-column picker', () => {

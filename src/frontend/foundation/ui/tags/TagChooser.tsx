@@ -4,6 +4,7 @@ import {
   useEffect,
   useEffectEvent,
   useId,
+  useLayoutEffect,
   useRef,
   useState,
 } from 'react';
@@ -53,6 +54,13 @@ const CREATE_ROW = '';
 /** The pause in typing before `onQueryChange` is called, in milliseconds. */
 const QUERY_DELAY_MS = 225;
 
+interface TagChooserProps extends TagChoice {
+  searchInput: RefObject<HTMLInputElement | null>;
+  /** The field with the chosen options has become higher by so many pixels. */
+  onFieldGrowth(growth: number): void;
+  onClose(): void;
+}
+
 /** The content of the pop-over. Its state is lost when the pop-over closes. */
 export function TagChooser({
   values,
@@ -70,8 +78,9 @@ export function TagChooser({
   noun = 'option',
   disabled = false,
   searchInput,
+  onFieldGrowth,
   onClose,
-}: TagChoice & { searchInput: RefObject<HTMLInputElement | null>; onClose: () => void }) {
+}: TagChooserProps) {
   const [search, setSearch] = useState('');
   /**
    * The highlighted row: an option and not a place, since others change the list. Null for none, so that Enter can't
@@ -110,6 +119,16 @@ export function TagChooser({
 
   const chooser = useRef<HTMLDivElement>(null);
   useFocusSuccession(chooser);
+
+  const field = useRef<HTMLDivElement>(null);
+  /** The field never becomes lower again, so that the options stay under the pointer. */
+  const [fieldHeight, setFieldHeight] = useState(0);
+  useLayoutEffect(() => {
+    const { offsetHeight } = field.current!;
+    if (offsetHeight <= fieldHeight) return;
+    setFieldHeight(offsetHeight);
+    if (fieldHeight > 0) onFieldGrowth(offsetHeight - fieldHeight);
+  });
 
   const type = (text: string) => {
     setSearch(text);
@@ -205,7 +224,7 @@ export function TagChooser({
   return (
     // biome-ignore lint/a11y/noStaticElementInteractions: only Escape is heard here, for every control inside.
     <div ref={chooser} className={styles.chooser} onKeyDown={onEscape}>
-      <div className={styles.field}>
+      <div ref={field} className={styles.field} style={{ minHeight: fieldHeight }}>
         {chosen.map((option) => (
           <Chip key={option.id} option={option} onRemove={() => remove(option)} />
         ))}

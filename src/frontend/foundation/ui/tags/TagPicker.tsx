@@ -4,7 +4,7 @@ import { classNames } from '../classNames';
 import { returnFocusOnClose } from '../focus/returnPath';
 import floating from '../overlays/floating.module.css';
 import { Chip } from './Chip';
-import { type PopoverPlacement, placeOverField } from './popoverPlacement';
+import { type PopoverPlacement, placeOverField, raised } from './popoverPlacement';
 import { type TagChoice, TagChooser } from './TagChooser';
 import styles from './TagPicker.module.css';
 import { sortTags } from './tagOptions';
@@ -27,14 +27,17 @@ export function TagPicker(props: TagPickerProps) {
   const anchor = useRef({ getBoundingClientRect: () => new DOMRect() });
 
   const close = () => setPlacement(null);
-  const open = () => {
-    const place = placeOverField(root.current!.getBoundingClientRect(), {
-      width: window.innerWidth,
-      height: window.innerHeight,
-    });
-    anchor.current = { getBoundingClientRect: () => new DOMRect(place.left, place.top, place.width, 0) };
+  const placeAt = (place: PopoverPlacement) => {
+    anchor.current.getBoundingClientRect = () => new DOMRect(place.left, place.top, place.width, 0);
     setPlacement(place);
   };
+  const open = () =>
+    placeAt(
+      placeOverField(root.current!.getBoundingClientRect(), {
+        width: window.innerWidth,
+        height: window.innerHeight,
+      }),
+    );
 
   const isOpen = placement !== null;
   useEffect(() => {
@@ -101,7 +104,12 @@ export function TagPicker(props: TagPickerProps) {
               searchInput.current?.focus({ preventScroll: true });
             }}
           >
-            <TagChooser {...props} searchInput={searchInput} onClose={close} />
+            <TagChooser
+              {...props}
+              searchInput={searchInput}
+              onFieldGrowth={(growth) => placement && placeAt(raised(placement, growth))}
+              onClose={close}
+            />
           </Popover.Content>
         </Popover.Portal>
       </Popover.Root>

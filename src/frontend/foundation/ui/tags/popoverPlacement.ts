@@ -25,3 +25,9 @@ export function placeOverField(
   const top = Math.max(MARGIN_PX, Math.min(field.top - RISE_PX, lowestTop));
   return { left, top, width, maxHeight: Math.min(MAX_HEIGHT_PX, viewport.height - top - MARGIN_PX) };
 }
+
+/** The position after the pop-over's upper part has grown: as far as there is room, what is below stays in place. */
+export function raised(placement: PopoverPlacement, growth: number): PopoverPlacement {
+  const top = Math.max(MARGIN_PX, placement.top - growth);
+  return { ...placement, top, maxHeight: placement.maxHeight + placement.top - top };
+}

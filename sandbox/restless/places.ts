@@ -8,7 +8,7 @@ import { openChat, openChatId } from './deeds';
 /** A step on the way may fail or its target may be deleted; the user then continues from where they are. */
 const WAY_TIMEOUT_MS = 3_000;
 const DEEPEST_LAYERS = 6;
-/** For closing animations on a busy machine. */
+/** For closing animations, and a program that has just started, on a busy machine. */
 const SETTLING_MS = 10_000;
 /** Answers the question whether to leave what was entered, which Escape would only take back. */
 const GIVE_UP = /^(Yes|Discard)$/;
@@ -16,7 +16,7 @@ const LAYERS = '[role=dialog], [role=alertdialog], [role=menu], [role=listbox]';
 
 type Way = (app: SandboxApp, random: Random) => Promise<void>;
 
-const click = (control: Locator) => control.first().click({ timeout: WAY_TIMEOUT_MS });
+const click = (control: Locator, timeout = WAY_TIMEOUT_MS) => control.first().click({ timeout });
 const button = (page: Page, name: string | RegExp) => page.getByRole('button', { name, exact: true });
 const goTo = (page: Page, name: string | RegExp) =>
   click(page.getByRole('navigation', { name: 'Main' }).getByRole('button', { name }));
@@ -78,10 +78,10 @@ export async function switchWorkspace({ page, backend, world }: SandboxApp, rand
   const theirs = backend.world
     .activeWorkspaces()
     .filter((workspace) => workspace.memberOf(world.world.userId)?.invitationStatus === 'accepted');
-  await click(button(page, 'Switch Organization'));
-  await click(page.getByRole('tab', { name: 'Workspaces' }));
+  await click(button(page, 'Switch Organization'), SETTLING_MS);
+  await click(page.getByRole('tab', { name: 'Workspaces' }), SETTLING_MS);
   const { name } = random.pick(theirs).organization;
-  await click(page.getByRole('dialog').getByRole('button', { name }));
+  await click(page.getByRole('dialog').getByRole('button', { name }), SETTLING_MS);
 }
 
 /**

@@ -8,8 +8,8 @@ declare const shellPageEnd: ShellPageEnd;
 exposeBridge(shellPageEnd);
 
 for (const [channel, kind] of Object.entries(channelKinds)) {
-  // Sending Telegram's updates back would cost more than delivering them, and distort every measurement.
-  if (kind !== 'event' || channel === 'tdlib-update') continue;
+  // Sending these back would cost more than delivering them, and distort every measurement.
+  if (kind !== 'event' || channel === 'tdlib-update' || channel === 'workspace:changed') continue;
   shellPageEnd.on(channel, (_event, payload) => shellPageEnd.send('sandbox:heard', channel, payload));
 }
 shellPageEnd.on('account:deletionEligibility', (_event, payload) =>

@@ -83,7 +83,9 @@ export interface SandboxApp {
     ...more: unknown[]
   ): Promise<AnswerOf<C>>;
   /** The payloads that the page has received on a channel so far. */
-  events<E extends Exclude<EventChannel, 'tdlib-update'>>(channel: E): Array<EventContract[E]>;
+  events<E extends Exclude<EventChannel, 'tdlib-update' | 'workspace:changed'>>(
+    channel: E,
+  ): Array<EventContract[E]>;
   /** The records of the log file, oldest first. */
   logs(): LogRecord[];
   /** Resolves when the program has ended, however it did. */

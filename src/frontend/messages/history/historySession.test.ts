@@ -14,6 +14,7 @@ const CHAT = -7;
 const BASIC_GROUP = -3;
 const bridge = scriptBridge();
 const reportMissing = vi.fn();
+vi.stubGlobal('requestAnimationFrame', queueMicrotask);
 
 const contentOf = (text: string) => ({ _: 'messageText', text: { text } }) as Td.messageText;
 const made = (id: number, text = `${id}`, chat_id = CHAT) =>

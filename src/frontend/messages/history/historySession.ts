@@ -161,7 +161,11 @@ export class HistorySession {
     // The newest page replaces the list, and a page requested before that would leave a gap.
     if (!this.history.hasMore || this.requests.has('older') || this.requests.has('newest')) return;
     await this.request('older', async (land) => {
-      land({ type: 'older', page: await readOlderPage(this.subject, this.history) });
+      const page = await readOlderPage(this.subject, this.history);
+      // The list learns how far it was scrolled as the frame begins. Before that, it would take the added rows for those in
+      // view, and draw all of them anew.
+      await new Promise(requestAnimationFrame);
+      land({ type: 'older', page });
     });
   };
 

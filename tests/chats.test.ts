@@ -80,8 +80,18 @@ it('reorders the pins of a category by a drag and by the keyboard, and unpins no
   await expect.poll(async () => (await shownIds()).slice(0, 2), PATIENCE).toEqual([second, first]);
   expect((await listed()).pinned).toEqual([second, first, person]);
 
+  const changes = app.telegram.requests('setPinnedChats').length;
+  await row(second).hover();
+  await app.page.mouse.down();
+  await row(first).hover({ force: true });
+  await row(first).and(app.page.locator('[data-shifted]')).waitFor();
+  await app.page.keyboard.press('Escape');
+  await row(first).and(app.page.locator('[data-shifted]')).waitFor({ state: 'detached' });
+  await app.page.mouse.up();
+
   await row(first).press('Alt+ArrowUp');
   await expect.poll(async () => (await listed()).pinned, PATIENCE).toEqual([first, second, person]);
+  expect(app.telegram.requests('setPinnedChats')).toHaveLength(changes + 1);
   await chooseView('All Chats');
 }, 90_000);
 

@@ -29,9 +29,10 @@ export function usePinnedReorder(
         setTargetId(null);
       },
       onDragOver: (chat: Td.chat) => setTargetId(chat.id),
-      onChatDragEnd() {
+      onChatDragEnd(isDropped: boolean) {
         const { draggedId, targetId } = latest.current;
-        if (draggedId !== null && targetId !== null) move(draggedId, (ids) => ids.indexOf(targetId));
+        if (isDropped && draggedId !== null && targetId !== null)
+          move(draggedId, (ids) => ids.indexOf(targetId));
         setDraggedId(null);
         setTargetId(null);
       },

@@ -15,7 +15,8 @@ interface ChatListItemProps extends ChatMenuSubject {
   selectedChatId: number;
   handleChatSelect(chatId: number, chat: Td.chat): void;
   onChatDragStart?(chat: Td.chat): void;
-  onChatDragEnd?(): void;
+  /** `isDropped` is false if the user has cancelled the drag, or let go where nothing takes a chat. */
+  onChatDragEnd?(isDropped: boolean): void;
   /** Called when a chat is dragged over this pinned row. */
   onDragOver?(chat: Td.chat): void;
   /** Called when Alt and an arrow key are pressed on this pinned row. */
@@ -96,9 +97,9 @@ export const ChatListItemBase = memo(function ChatListItemBase({
           setIsDragging(true);
           onChatDragStart?.(chat);
         }}
-        onDragEnd={() => {
+        onDragEnd={({ dataTransfer }) => {
           setIsDragging(false);
-          onChatDragEnd?.();
+          onChatDragEnd?.(dataTransfer.dropEffect !== 'none');
         }}
       >
         <ChatTile

@@ -1,5 +1,6 @@
 import type { Locator, Page } from 'playwright-core';
 import { afterAll, afterEach, beforeAll, describe, expect, it } from 'vitest';
+import { restOfAnimations } from '../sandbox/catalogue/animations';
 import { browseCatalogue, type CatalogueBrowser } from '../sandbox/catalogue/browse';
 
 let catalogue: CatalogueBrowser;
@@ -173,14 +174,7 @@ describe('a tag picker in a drawer', () => {
     await button('Company').click();
     const options = page.getByRole('option', { selected: false });
     const field = page.getByRole('combobox', { name: 'Search or create company' }).locator('..');
-    await field.evaluate((element) =>
-      Promise.all(
-        element
-          .closest('[data-side]')!
-          .getAnimations()
-          .map(({ finished }) => finished),
-      ),
-    );
+    await page.evaluate(restOfAnimations);
     const heightOfField = async () => (await field.boundingBox())!.height;
     const [place, height] = [await page.getByRole('listbox').boundingBox(), await heightOfField()];
     while ((await heightOfField()) === height) {

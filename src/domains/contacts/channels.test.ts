@@ -122,13 +122,26 @@ describe('mutations', () => {
 
   it('are reported as made when only the answer is lost', async () => {
     supervisor.reconcileOrganizationIfActive.mockImplementation(runSync);
-    for (const operation of ['AddContactNote', 'DeleteContactNote', 'DeleteContact']) {
+    for (const operation of [
+      'AddContactNote',
+      'UpdateContactNote',
+      'DeleteContactNote',
+      'CreateContactAttributeOption',
+      'DeleteContact',
+    ]) {
       backend.fail(operation, { kind: 'answer-lost' });
     }
+    const label = { type: 'company', name: 'Inkworks' } as const;
+    expect(await ask('contacts:createAttributeOption', { organizationId, ...label })).toMatchObject(label);
     await ask('contacts:refreshNotes', scope);
     const { notes } = await addNote('Sings alto');
     expect(notes.items).toMatchObject([{ body: 'Sings alto' }]);
-    expect(await ask('contacts:deleteNote', { ...scope, noteId: notes.items[0]!.id })).toMatchObject({
+    const { id: noteId } = notes.items[0]!;
+    const rewritten = { noteId, body: 'Sings tenor', visibility: 'shared' as const };
+    expect(await ask('contacts:updateNote', { ...scope, ...rewritten })).toMatchObject({
+      notes: { items: [{ body: 'Sings tenor' }] },
+    });
+    expect(await ask('contacts:deleteNote', { ...scope, noteId })).toMatchObject({
       notes: { items: [] },
     });
     await ask('contacts:delete', scope);
@@ -138,15 +151,21 @@ describe('mutations', () => {
   it('are reported as made also where the user could not make them again', async () => {
     supervisor.reconcileOrganizationIfActive.mockImplementation(runSync);
     const [ann, bob] = (await ask('contacts:transferCandidates', scope))!;
-    for (const operation of ['UpdateContactAccess', 'TransferContactOwnership', 'RemoveMyContactAccess']) {
+    for (const operation of [
+      'UpdateContactAccess',
+      'SetContactSubgroup',
+      'TransferContactOwnership',
+      'RemoveMyContactAccess',
+    ]) {
       backend.fail(operation, { kind: 'answer-lost' });
     }
     const access = { ...scope, mode: 'limited' as const, grantedUserIds: [ann!] };
     expect(await ask('contacts:updateAccess', access)).toMatchObject({ discarded: true, accessLost: false });
     backend.fail('UpdateContactAccess', { kind: 'unreached' });
     await expect(ask('contacts:updateAccess', { ...access, grantedUserIds: [ann!, bob!] })).rejects.toThrow();
+    await ask('contacts:setSubgroup', { ...scope, subgroupId: 'subgroup-1' });
     await ask('contacts:transferOwnership', { ...scope, targetUserId: ann! });
-    expect(await ask('contacts:get', scope)).toMatchObject({ recordOwnerId: ann });
+    expect(await ask('contacts:get', scope)).toMatchObject({ recordOwnerId: ann, subgroupId: 'subgroup-1' });
     await ask('contacts:removeMyAccess', scope);
     expect(await ask('contacts:get', scope)).toBeNull();
   });

@@ -34,10 +34,19 @@ const lookups: { [Key in ContactMutationKey]?: Lookup<Key> } = {
         ),
       );
   },
+  updateNote: (change) => () =>
+    notesIf(change, ({ items }) =>
+      items.some(
+        ({ id, body, visibility }) =>
+          id === change.input.noteId && body === change.input.body && visibility === change.input.visibility,
+      ),
+    ),
   deleteNote: (change) => () =>
     notesIf(change, ({ items }) => items.every(({ id }) => id !== change.input.noteId)),
   delete: (change) => () => changeIf(change, (contact) => !contact),
   removeMyAccess: (change) => () => changeIf(change, (contact) => !contact?.viewerAccess),
+  setSubgroup: (change) => () =>
+    changeIf(change, (contact) => contact?.subgroupId === change.input.subgroupId),
   transferOwnership: (change) => () =>
     changeIf(change, (contact) => contact?.recordOwnerId === change.input.targetUserId),
   updateAccess: (change) => async () => {
@@ -54,6 +63,13 @@ const lookups: { [Key in ContactMutationKey]?: Lookup<Key> } = {
     }
     return { ...made, accessLost, contact: null };
   },
+  createAttributeOption:
+    ({ context, viewerId, input: { organizationId, type, name } }) =>
+    async () => {
+      await context.reconciliation.reconcileOrganizationIfActive(organizationId);
+      const label = context.labels.findByName(viewerId, organizationId, type, name);
+      return label?.status === 'archived' ? null : label;
+    },
 };
 
 /** For changes that the local copy shows once it is up to date. */

@@ -67,6 +67,7 @@ export function ContactsTable({ page }: { page: ContactsPageModel }) {
 
 function Cells({ contact, page }: { contact: ContactRecord; page: ContactsPageModel }) {
   const { subgroupId } = contact;
+  const subgroupName = subgroupId && (page.subgroupNames.get(subgroupId) ?? subgroupId);
   const chat = page.dmByUserId.get(contact.telegramUserId);
   const preview = summaryLastMessagePreview(chat);
   return (
@@ -91,9 +92,9 @@ function Cells({ contact, page }: { contact: ContactRecord; page: ContactsPageMo
         <LabelSummary labels={contact.positions} />
       </td>
       <td data-empty={!subgroupId}>
-        {subgroupId ? (
-          <Badge size="sm" variant="neutral">
-            {page.subgroupNames.get(subgroupId) ?? subgroupId}
+        {subgroupName ? (
+          <Badge size="sm" variant="neutral" className={styles.subgroup}>
+            <bdi title={subgroupName}>{subgroupName}</bdi>
           </Badge>
         ) : (
           'None'

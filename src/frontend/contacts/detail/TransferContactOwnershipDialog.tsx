@@ -22,20 +22,24 @@ interface Candidate {
   knowsContact: boolean;
 }
 
-/** Colleagues who know the contact come first. */
-async function loadTransferCandidates(contact: ContactRecord): Promise<Candidate[]> {
+/** The people in `first` come first. */
+async function loadTransferCandidates(
+  contact: ContactRecord,
+  first: readonly string[],
+): Promise<Candidate[]> {
   if (!getContactCapabilities(contact, true).canTransferOwnership)
     throw new Error('contact_ownership_transfer_not_allowed');
   const ids = (await window.zulvo.contacts.transferCandidates(scopeOf(contact))) ?? [];
   const names = await readDisplayNames(ids);
   const knownBy = new Set(knownByUserIds(contact));
+  const rank = ({ telegramUserId }: Candidate) => (first.includes(telegramUserId) ? 0 : 1);
   return ids
     .map((id) => ({
       telegramUserId: id,
       name: names.get(id) ?? WORKSPACE_MEMBER,
       knowsContact: knownBy.has(id),
     }))
-    .sort((a, b) => Number(b.knowsContact) - Number(a.knowsContact) || a.name.localeCompare(b.name));
+    .sort((a, b) => rank(a) - rank(b) || a.name.localeCompare(b.name));
 }
 
 export function TransferContactOwnershipDialog({
@@ -56,14 +60,19 @@ export function TransferContactOwnershipDialog({
     canTransferOwnership,
     refreshes,
   ].join(':');
-  const list = useFollow(listKey, { read: () => loadTransferCandidates(contact) });
-  const [choice, setChoice] = useState<{ listKey: string; userId: string }>();
-  const selectedId = choice?.listKey === listKey ? choice.userId : null;
+  // Nobody changes places under the mouse while colleagues get to know the contact, or while the list is read again.
+  const [firstKnownBy] = useState(() => knownByUserIds(contact));
+  const list = useFollow(listKey, { read: () => loadTransferCandidates(contact, firstKnownBy) });
+  const [lastRead, setLastRead] = useState<readonly Candidate[]>([]);
+  if (list.value && list.value !== lastRead) setLastRead(list.value);
+  const candidates = list.loading ? lastRead : (list.value ?? []);
+  const [choice, setChoice] = useState<string>();
+  const selectedId = candidates.find(({ telegramUserId }) => telegramUserId === choice)?.telegramUserId;
   const refresh = () => setRefreshes((count) => count + 1);
 
   const transfer = useAsyncAction(
     async (userId: string) => {
-      const eligible = await loadTransferCandidates(contact);
+      const eligible = await loadTransferCandidates(contact, firstKnownBy);
       if (eligible.some((candidate) => candidate.telegramUserId === userId))
         return contactsClient.transferOwnership(contact, userId);
       refresh();
@@ -93,15 +102,17 @@ export function TransferContactOwnershipDialog({
       onSubmit={() => selectedId && transfer.run(selectedId)}
       submitLabel="Transfer"
       busyLabel="Transferring…"
-      submitDisabled={!selectedId}
+      submitDisabled={!selectedId || list.loading}
     >
       <div className={styles.body}>
-        {list.loading && <EmptyState compact tone="loading" title="Loading eligible workspace members…" />}
+        {list.loading && candidates.length === 0 && (
+          <EmptyState compact tone="loading" title="Loading eligible workspace members…" />
+        )}
         {list.value?.length === 0 && (
           <EmptyState compact icon={<Users />} title="No other active members to transfer to." />
         )}
         <PeopleList
-          people={list.value ?? []}
+          people={candidates}
           renderRow={({ telegramUserId: userId, name, knowsContact }) => (
             <MemberRow
               avatar={<AvatarTelegram user_id={Number(userId)} size={34} />}
@@ -109,7 +120,7 @@ export function TransferContactOwnershipDialog({
               detail={knowsContact ? `Already knows ${contact.name.split(' ')[0]}` : WORKSPACE_MEMBER}
               selected={userId === selectedId}
               disabled={transfer.busy}
-              onClick={() => setChoice({ listKey, userId })}
+              onClick={() => setChoice(userId)}
             />
           )}
         />

@@ -47,13 +47,16 @@ async function listed(category: 'all' | 'group_chats' | 'direct_messages' | 'cha
 }
 
 it('begins in the chat list, which is one stop for Tab', async () => {
-  await untilFocused(rows().first());
+  // By chat, not by place: Telegram may still bring chats that belong above them.
+  const focusedId = () => rows().and(app.page.locator(':focus')).getAttribute('data-chat-id');
+  const first = await focusedId();
   await app.page.keyboard.press('ArrowDown');
-  await untilFocused(rows().nth(1));
+  await expect.poll(focusedId, PATIENCE).not.toBe(first);
+  const second = (await focusedId())!;
   await app.page.keyboard.press('Shift+Tab');
   await untilFocused(button('Comfortable'));
   await app.page.keyboard.press('Tab');
-  await untilFocused(rows().nth(1));
+  await untilFocused(row(second));
   await app.page.keyboard.press('Tab');
   await untilFocused(app.page.getByRole('separator', { name: 'Resize chat list' }));
 }, 90_000);
@@ -146,7 +149,7 @@ it('opens the first result by Enter, also before it is there, and nothing withou
   await search.press('Escape');
 }, 90_000);
 
-it('leaves the next word where one writes after another chat was muted, archived or dragged from its row', async () => {
+it('leaves the next word where one writes after a press on folders or on the menu of another chat, or a drag', async () => {
   await button('Create folder').click();
   await app.page.getByLabel('Folder name').fill('Later');
   await button('Add chats').click();
@@ -167,6 +170,7 @@ it('leaves the next word where one writes after another chat was muted, archived
   await untilFocused(field);
   await app.page.keyboard.type('My');
   const steps = {
+    new: () => railEntry(/^All Chats/).click(),
     number: async () => {
       await row(other).click({ button: 'right' });
       await menuItem('Mute notifications').or(menuItem('Unmute notifications')).click();
@@ -177,16 +181,16 @@ it('leaves the next word where one writes after another chat was muted, archived
       await menuItem('Archive').click();
       await row(archived).waitFor({ state: 'detached' });
     },
-    '4711': async () => {
+    '#4711': async () => {
       await row(other).dragTo(railEntry(/^Later/));
       await app.page.getByText(/moved to folder "Later"/).waitFor();
     },
   };
-  for (const word of ['number', 'is', '4711'] as const) {
-    await steps[word]();
+  for (const [word, step] of Object.entries(steps)) {
+    await step();
     await app.page.keyboard.type(` ${word}`);
   }
-  await expect.poll(() => field.textContent(), PATIENCE).toBe('My number is 4711');
+  await expect.poll(() => field.textContent(), PATIENCE).toBe('My new number is #4711');
 }, 90_000);
 
 it('archives a chat and finds it in the archive', async () => {

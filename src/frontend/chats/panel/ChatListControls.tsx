@@ -70,7 +70,7 @@ export const ChatListControls = memo(function ChatListControls({
   const isScoped = scope.workspaceScopeAvailable && scope.workspaceOnly;
 
   return (
-    <div className={styles.controls}>
+    <div className={styles.controls} data-beside-text>
       <Popover
         label="View"
         align="start"

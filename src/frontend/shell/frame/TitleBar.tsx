@@ -21,7 +21,7 @@ const isMac = /mac/i.test(navigator.userAgent || navigator.platform);
 export function TitleBar() {
   const telegramReady = useTelegramReadyStore((state) => state.telegramReady);
   return (
-    <header className={styles.bar} data-platform={isMac ? 'mac' : undefined}>
+    <header className={styles.bar} data-platform={isMac ? 'mac' : undefined} data-beside-text>
       <div className={styles.group}>{telegramReady && <WorkspaceSwitcherButton />}</div>
       <div className={styles.group}>
         <FeedbackButton />

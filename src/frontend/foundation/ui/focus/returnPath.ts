@@ -91,13 +91,17 @@ const RIGHT_BUTTON = 2;
 /** The text field in which somebody was writing when the mouse was last pressed outside it. */
 let written: HTMLElement | null = null;
 
-// A press that opens a menu or begins a drag chooses nothing, so the next letter belongs to the text as before.
+/** Buttons of a bar that only change what is shown beside the text; none of them opens a chat. */
+const BESIDE_TEXT = '[data-beside-text] button';
+
+// After a press on these or with the right button, and after a drag, the next letter belongs to the text as before.
 window.addEventListener(
   'mousedown',
   (event) => {
     const field = document.activeElement as HTMLElement;
-    written = field.matches(TEXT_FIELD) && !(event.target as Element).closest(TEXT_FIELD) ? field : null;
-    if (written && event.button === RIGHT_BUTTON) event.preventDefault();
+    const target = event.target as Element;
+    written = field.matches(TEXT_FIELD) && !target.closest(TEXT_FIELD) ? field : null;
+    if (written && (event.button === RIGHT_BUTTON || target.closest(BESIDE_TEXT))) event.preventDefault();
   },
   true,
 );

@@ -241,3 +241,29 @@ it('follows the newest messages again after a jump to an old one and the way bac
     );
   await expect.poll(distanceBelowView).toBeLessThanOrEqual(0);
 });
+
+it('draws none of the shown messages anew when older ones come in above', async () => {
+  const { userId, landmarks } = outside.world;
+  const phone = app.telegram.as(userId);
+  const sent = Array.from({ length: 250 }, (_, index) =>
+    phone.send(landmarks.largeGroup, `Message ${index}`),
+  );
+  await app.page.evaluate((id) => {
+    location.hash = `/?chatId=${id}`;
+  }, landmarks.largeGroup);
+  await list().getByText('Message 249').waitFor();
+  const drawnAnew = await list().evaluate(async (scroller, firstId) => {
+    const rows = () =>
+      new Map([...scroller.querySelectorAll<HTMLElement>('[data-row]')].map((row) => [row.dataset.row, row]));
+    const replaced: unknown[] = [];
+    for (let shown = rows(); !scroller.querySelector(`[data-message-id="${firstId}"]`); ) {
+      scroller.scrollTop -= 60;
+      await new Promise(requestAnimationFrame);
+      const now = rows();
+      for (const [key, row] of now) if (shown.has(key) && shown.get(key) !== row) replaced.push(key);
+      shown = now;
+    }
+    return replaced;
+  }, sent[0]!.id);
+  expect(drawnAnew).toEqual([]);
+});

@@ -105,7 +105,15 @@ window.addEventListener(
   },
   true,
 );
-window.addEventListener('dragstart', () => written?.focus({ preventScroll: true }), true);
+window.addEventListener(
+  'dragend',
+  ({ target, clientX, clientY }) => {
+    // A drag that ends where it began was meant as a click: what comes next is not for this text.
+    const isSlip = (target as Element).contains(document.elementFromPoint(clientX, clientY));
+    if (!isSlip) written?.focus({ preventScroll: true });
+  },
+  true,
+);
 
 /** The control that last lost the focus to another one; null once the focus has gone to none. */
 let lastLeft: HTMLElement | null = null;

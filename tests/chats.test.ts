@@ -47,16 +47,19 @@ async function listed(category: 'all' | 'group_chats' | 'direct_messages' | 'cha
 }
 
 it('begins in the chat list, which is one stop for Tab', async () => {
-  // By chat, not by place: Telegram may still bring chats that belong above them.
   const focusedId = () => rows().and(app.page.locator(':focus')).getAttribute('data-chat-id');
   const first = await focusedId();
   await app.page.keyboard.press('ArrowDown');
   await expect.poll(focusedId, PATIENCE).not.toBe(first);
-  const second = (await focusedId())!;
-  await app.page.keyboard.press('Shift+Tab');
-  await untilFocused(button('Comfortable'));
-  await app.page.keyboard.press('Tab');
-  await untilFocused(row(second));
+  const returnsToItsRow = async () => {
+    const left = await focusedId();
+    await app.page.keyboard.press('Shift+Tab');
+    await untilFocused(button('Comfortable'));
+    await app.page.keyboard.press('Tab');
+    return (await focusedId()) === left;
+  };
+  // Chats that Telegram still brings at the start may replace the row that was left.
+  await expect.poll(returnsToItsRow, PATIENCE).toBe(true);
   await app.page.keyboard.press('Tab');
   await untilFocused(app.page.getByRole('separator', { name: 'Resize chat list' }));
 }, 90_000);
@@ -98,9 +101,9 @@ it('reorders the pins of a category by a drag and by the keyboard, and unpins no
   await chooseView('All Chats');
 }, 90_000);
 
-it('creates a folder, takes a dropped chat, renames it and deletes it', async () => {
+async function createFolderOfBots(name: string): Promise<void> {
   await button('Create folder').click();
-  await app.page.getByLabel('Folder name').fill('Helpers');
+  await app.page.getByLabel('Folder name').fill(name);
   await button('Add chats').click();
   await app.page
     .getByRole('dialog', { name: 'Include Chats' })
@@ -108,9 +111,13 @@ it('creates a folder, takes a dropped chat, renames it and deletes it', async ()
     .click();
   await button('Save').click();
   await button('Create Folder').click();
-  await railEntry(/^Helpers/)
+  await railEntry(new RegExp(`^${name}`))
     .and(app.page.locator('[aria-pressed="true"]'))
     .waitFor();
+}
+
+it('creates a folder, takes a dropped chat, renames it and deletes it', async () => {
+  await createFolderOfBots('Helpers');
 
   await railEntry(/^All Chats/).click();
   const [group] = (await listed('group_chats')).pinned;
@@ -150,18 +157,7 @@ it('opens the first result by Enter, also before it is there, and nothing withou
 }, 90_000);
 
 it('leaves the next word where one writes after a press on folders or on the menu of another chat, or a drag', async () => {
-  await button('Create folder').click();
-  await app.page.getByLabel('Folder name').fill('Later');
-  await button('Add chats').click();
-  await app.page
-    .getByRole('dialog', { name: 'Include Chats' })
-    .getByRole('button', { name: 'Bots', exact: true })
-    .click();
-  await button('Save').click();
-  await button('Create Folder').click();
-  await railEntry(/^Later/)
-    .and(app.page.locator('[aria-pressed="true"]'))
-    .waitFor();
+  await createFolderOfBots('Later');
   await railEntry(/^All Chats/).click();
 
   const [friend, other, archived] = (await listed('direct_messages')).others.map(({ chatId }) => chatId);

@@ -304,6 +304,21 @@ describe('sending', () => {
     expect(screen.queryByText('Not sent')).toBeNull();
   });
 
+  it('takes a newer draft from the phone over one that was stored here in an earlier run', async () => {
+    const now = Math.floor(Date.now() / 1000);
+    const textOf = (text: string) => ({ _: 'formattedText', text, entities: [] });
+    const [changedAt, savedAt] = [(now - 600) * 1000, (now - 600) * 1000];
+    const telegram = { content: textOf('oldest'), reply: null, date: (now - 700) * 1000 };
+    const words = { content: textOf('older'), reply: null, changedAt, savedAt, telegram };
+    const details = { runId: 'earlier', words };
+    useComposerDraftsStore.getState().setDraft('1', { text: 'older', attachments: [], details });
+    bridge.answerTelegram('getOption', { _: 'optionValueInteger', value: String(now) });
+    const input_message_text = { _: 'inputMessageText', text: { text: 'newer', entities: [] } } as const;
+    bridge.answerTelegram('getChat', { draft_message: { date: now, input_message_text } });
+    renderFooter(bridge, { chat: ann });
+    await expectShown('newer');
+  });
+
   it.each([
     ['drops a text from before a crash that was sent after all', 'device', 1, ''],
     ['drops it also if only Telegram still has it', 'Telegram', 1, ''],

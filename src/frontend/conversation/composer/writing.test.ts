@@ -293,7 +293,7 @@ class World {
     const heard = draft && {
       content: plainFormattedText(draft.text),
       reply: draft.replyTo ? { messageId: draft.replyTo } : null,
-      date: draft.date / 1000,
+      date: draft.date,
     };
     page.draft.dispatch({ type: 'heard', draft: heard ?? NO_TELEGRAM_DRAFT, writtenAt: draft?.date ?? 0 });
   }

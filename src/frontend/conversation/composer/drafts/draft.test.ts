@@ -41,7 +41,7 @@ function openDraft({
       draft.dispatch({
         type: 'heard',
         draft: text
-          ? { content: plainFormattedText(text), reply: null, date: clock.now() / 1000 }
+          ? { content: plainFormattedText(text), reply: null, date: clock.now() }
           : NO_TELEGRAM_DRAFT,
         writtenAt,
       }),

@@ -165,7 +165,7 @@ function telegramDraft(message: Td.draftMessage | null | undefined): TelegramDra
   return {
     content: { ...input.text, entities: input.text.entities ?? [] },
     reply: reply ? { messageId: reply } : null,
-    date: message.date,
+    date: message.date * SECOND_MS,
   };
 }
 

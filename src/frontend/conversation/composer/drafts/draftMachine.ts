@@ -21,7 +21,7 @@ export type DraftFile = ComposerAttachment | AwaitedFile;
 export interface TelegramDraft {
   content: Td.formattedText;
   reply: ReplyTarget | null;
-  /** By Telegram's clock, in seconds since the epoch; 0 for a missing draft. */
+  /** By Telegram's clock, in milliseconds since the epoch; 0 for a missing draft. */
   date: number;
 }
 

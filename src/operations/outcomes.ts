@@ -5,6 +5,7 @@ import { failUnlessDone } from '../shared/lost-answers';
 import type { TelegramId } from '../shared/workspace-commands';
 import type { OrgPatchBatch } from '../shared/workspace-records';
 import { hasLostAnswer, readOrgSyncState, type SyncSupervisor, wasMade } from '../sync';
+import type { BatchMutation } from './backend';
 
 /** How the local copy shows that a mutation was made. */
 interface Trace {
@@ -39,7 +40,7 @@ const ownInvitation = (status: string) =>
    AND telegramUserId = @viewer AND invitationStatus = '${status}' AND status = 'active'`;
 
 /** The mutations that would do harm, or mislead, if they were taken for failed and made again. */
-const traces: Readonly<Record<string, Trace>> = {
+const traces: { readonly [Mutation in BatchMutation]?: Trace } = {
   createOrganization: {
     sql: "SELECT id FROM organizations WHERE name = @name AND creatorTelegramId = @viewer AND status = 'active'",
     isMade: hasNew,
@@ -102,7 +103,7 @@ export interface OutcomeServices {
  */
 export async function sendMutation(
   { supervisor, getDb, clock }: OutcomeServices,
-  mutation: string,
+  mutation: BatchMutation,
   input: MutationInput,
   send: () => Promise<OrgPatchBatch>,
 ): Promise<OrgPatchBatch> {

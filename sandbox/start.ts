@@ -1,9 +1,14 @@
 // `npm start`: the program in the sandbox's world, to try it without an account.
 import { rmSync } from 'node:fs';
 import { parseArgs } from 'node:util';
+import type { Page } from 'playwright-core';
+import { restOfAnimations } from './catalogue/animations';
 import { createOutside, launchApp, type SandboxApp } from './launch';
+import { awaitRest } from './restless/rest';
 
 const THROW_AWAY_PROFILE = '.tmp/profile';
+const PICTURE_SIZE = { width: 1280, height: 800 };
+const LOADING_TIMEOUT_MS = 15_000;
 
 function readOptions() {
   try {
@@ -13,6 +18,15 @@ function readOptions() {
     console.error('Usage: npm start [-- [--signed-out] [--screenshot FILE]]');
     process.exit(2);
   }
+}
+
+/** Opens the group that holds every kind of message, and waits until it and the chats are shown with their pictures. */
+async function showConversation(page: Page): Promise<void> {
+  await page.setViewportSize(PICTURE_SIZE);
+  await page.locator('[data-list-row]', { hasText: 'Show and tell' }).click();
+  await page.getByRole('log').waitFor();
+  for (const sign of await awaitRest(page, LOADING_TIMEOUT_MS)) console.error(sign);
+  await page.evaluate(restOfAnimations);
 }
 
 const { screenshot, 'signed-out': signedOut = false } = readOptions();
@@ -52,6 +66,7 @@ do {
     await app.signIn().catch((error: Error) => console.error('Nobody is signed in:', error.message));
   wantsSignIn = false;
   if (screenshot) {
+    if (!signedOut) await showConversation(app.page).catch((error: Error) => console.error(error.message));
     await app.page.screenshot({ path: screenshot });
     await app.quit();
   }

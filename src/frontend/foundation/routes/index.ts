@@ -2,10 +2,9 @@
 export { closeChat, navigate, openChat, openNotifiedChat } from './navigate';
 export { PageRouter } from './PageRouter';
 export { CLEAR_CHAT, paths, settingsPath } from './paths';
+export { isTypingNowhere, takeTypedAhead } from './typedAhead';
 export {
   always,
-  isTypingNowhere,
-  takeTypedAhead,
   type UserStays,
   whileUserStays,
   whileUserWaits,

@@ -39,7 +39,7 @@ const applyEdits = <Values>(values: Values, { before, after }: Edits<Values>) =>
 const useSentEdits = createStore<Record<string, readonly Edits<object>[]>>('account', () => ({}));
 const NOTHING_SENT: readonly Edits<never>[] = [];
 
-export interface Draft<Values> {
+export interface GroupEdits<Values> {
   /** The loaded values with the user's changes applied; undefined until they have loaded. */
   values: Values | undefined;
   change(changes: Partial<Values>): void;
@@ -60,11 +60,11 @@ function changesOf<Values extends object>(values: Values, read: Values): Partial
 }
 
 /** The values of one view. A field follows Telegram until the user changes it. */
-export function useDraft<Values extends object>(
+export function useGroupEdits<Values extends object>(
   view: string,
   group: ShownGroup,
   valuesOf: (records: GroupRecords) => Values,
-): Draft<Values> {
+): GroupEdits<Values> {
   const key = `${view} ${group.chat.id}`;
   const sent = useSentEdits((byView) => byView[key] ?? NOTHING_SENT) as readonly Edits<Values>[];
   const [edits, setEdits] = useState<Edits<Values>>();

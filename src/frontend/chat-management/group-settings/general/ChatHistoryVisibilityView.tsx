@@ -3,7 +3,7 @@ import { useFailureReport } from '../../../telegram/content';
 import { groupIdsOf, invokeToggleSupergroupIsAllHistoryAvailable } from '../../../telegram/data';
 import { Quiet } from '../frame/controls';
 import { SettingsFrame } from '../frame/SettingsFrame';
-import { type SettingsViewProps, useDraft } from '../frame/settingsView';
+import { type SettingsViewProps, useGroupEdits } from '../frame/settingsView';
 
 const TITLE = 'Chat History for New Members';
 const OPTIONS = [
@@ -18,7 +18,7 @@ const OPTIONS = [
 export function ChatHistoryVisibilityView({ group, onClose }: SettingsViewProps) {
   const report = useFailureReport();
   const { supergroupId } = groupIdsOf(group.chat);
-  const { values, change, changed, reading, sent } = useDraft('history', group, ({ fullInfo }) => ({
+  const { values, change, changed, reading, sent } = useGroupEdits('history', group, ({ fullInfo }) => ({
     isVisible: fullInfo._ !== 'supergroupFullInfo' || fullInfo.is_all_history_available,
   }));
 

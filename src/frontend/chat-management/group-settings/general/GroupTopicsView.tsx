@@ -3,7 +3,7 @@ import { useFailureReport } from '../../../telegram/content';
 import { workflow } from '../../../telegram/data';
 import { followUpgrade } from '../frame/followUpgrade';
 import { SettingsFrame } from '../frame/SettingsFrame';
-import { type SettingsViewProps, useDraft } from '../frame/settingsView';
+import { type SettingsViewProps, useGroupEdits } from '../frame/settingsView';
 
 const LAYOUTS = [
   { value: 'tabs', label: 'Tabs', description: 'Topics appear as tabs at the top of the chat.' },
@@ -13,7 +13,7 @@ const LAYOUTS = [
 export function GroupTopicsView(props: SettingsViewProps) {
   const { group, onClose } = props;
   const report = useFailureReport();
-  const { values, change, changed, reading, sent } = useDraft('topics', group, ({ supergroup }) => ({
+  const { values, change, changed, reading, sent } = useGroupEdits('topics', group, ({ supergroup }) => ({
     enabled: supergroup?.is_forum === true,
     tabs: !(supergroup?.is_forum && supergroup.has_forum_tabs === false),
   }));

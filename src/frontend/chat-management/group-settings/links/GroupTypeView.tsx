@@ -17,7 +17,7 @@ import { useTelegramAction } from '../../../telegram/dialogs';
 import { type GroupRecords, normalizePublicLink, PUBLIC_LINK_PREFIX, publicAddress } from '../../group-data';
 import { followUpgrade } from '../frame/followUpgrade';
 import { SettingsFrame } from '../frame/SettingsFrame';
-import { type SettingsViewProps, useDraft } from '../frame/settingsView';
+import { type SettingsViewProps, useGroupEdits } from '../frame/settingsView';
 import { LinkCard } from './LinkCard';
 import styles from './links.module.css';
 import { type LinkActions, useLinkActions } from './useLinkActions';
@@ -51,7 +51,7 @@ export function GroupTypeView(props: SettingsViewProps) {
   const { group, onClose } = props;
   const { chat } = group;
   const links = useLinkActions(props);
-  const { values, change, changed, reading } = useDraft('type', group, groupTypeOf);
+  const { values, change, changed, reading } = useGroupEdits('type', group, groupTypeOf);
   const isChannel = isChannelChat(chat);
   const kind = isChannel ? 'Channel' : 'Group';
   const plural = isChannel ? 'channels' : 'groups';

@@ -5,7 +5,7 @@ import { useFailureReport } from '../../../telegram/content';
 import { invokeOrThrow, WorkflowError, workflow } from '../../../telegram/data';
 import { Quiet, Switches, SwitchGroup } from '../frame/controls';
 import { SettingsFrame } from '../frame/SettingsFrame';
-import { type SettingsViewProps, useDraft } from '../frame/settingsView';
+import { type SettingsViewProps, useGroupEdits } from '../frame/settingsView';
 import { canRestrictMembersOf } from '../members/restrictions';
 import { GROUP_PERMISSIONS, MEDIA_PERMISSIONS, MESSAGE_PERMISSION, SLOW_MODE_PRESETS } from './permissions';
 
@@ -17,7 +17,7 @@ interface GroupPermissionsViewProps extends SettingsViewProps {
 export function GroupPermissionsView({ group, isShown, onOpen, onClose }: GroupPermissionsViewProps) {
   const { chat } = group;
   const report = useFailureReport();
-  const { values, change, changed, reading, sent } = useDraft('permissions', group, (records) => ({
+  const { values, change, changed, reading, sent } = useGroupEdits('permissions', group, (records) => ({
     ...records.chat.permissions,
     slowMode: records.fullInfo._ === 'supergroupFullInfo' ? (records.fullInfo.slow_mode_delay ?? 0) : 0,
   }));

@@ -6,7 +6,7 @@ import { useFailureReport } from '../../../telegram/content';
 import { invokeOrThrow, invokeSetChatAvailableReactions } from '../../../telegram/data';
 import { Quiet } from '../frame/controls';
 import { SettingsFrame } from '../frame/SettingsFrame';
-import { type SettingsViewProps, useDraft } from '../frame/settingsView';
+import { type SettingsViewProps, useGroupEdits } from '../frame/settingsView';
 import styles from './GroupReactionsView.module.css';
 import {
   ALLOWED_REACTION_EMOJI,
@@ -23,7 +23,7 @@ const MODES: RadioOption<ReactionMode>[] = [
 
 export function GroupReactionsView({ group, onClose }: SettingsViewProps) {
   const report = useFailureReport();
-  const { values, change, changed, reading, applyTo, sent } = useDraft('reactions', group, (records) =>
+  const { values, change, changed, reading, applyTo, sent } = useGroupEdits('reactions', group, (records) =>
     reactionChoiceOf(records.chat.available_reactions),
   );
 

@@ -73,7 +73,7 @@ export class TaskExecutor {
     const planned = commit((db) => readTask(db, queued.taskId));
     const workspaces = this.options.workspaces();
     if (planned?.status !== 'pending' || !workspaces) return [queued.jobId];
-    // All of them: those who can be sent now need not be those of the lost request.
+    // Looks up all users of the task: the lost request may have named others than the next one.
     const [settled] = await Promise.allSettled([
       findSettled(send, queued.action, planned, planned.userIds, clock),
     ]);

@@ -220,7 +220,7 @@ export class MembershipWorkflowRunner {
     const { input } = workflow;
     if (usersIn(workflow, 'inflight').length === 0) return;
     await step(reconcile(input));
-    // Who is back in the workspace had left it.
+    // Whoever was added again since had been removed, so the removal was made.
     const isDone = (userId: string) =>
       rules.holdsFor(input, userId) || (!input.subgroupId && rules.wasReversed(workflow, userId));
     mark(workflow, usersIn(workflow, 'inflight').filter(isDone), 'confirmed');

@@ -15,7 +15,7 @@ import {
 type Group = Pick<Td.chat, 'id' | 'type'>;
 
 const MEMBER_PAGE_SIZE = 50;
-/** People come and go all the time in a large group. */
+/** Changes within this time cause one read. */
 const CHANGE_BATCH_MS = 500;
 /** The most members that are reloaded after some were added. */
 const MEMBER_REFRESH_LIMIT = 200;

@@ -95,7 +95,7 @@ function ChatMenu({
   const folders = useChatFoldersStore((state) => state.folders);
   const pinLimit = usePremiumLimit('pinnedChats').max;
   const ownId = useUserStore((state) => state.user_id);
-  // So that the question comes with the choice, not in the middle of the next word.
+  // Loaded early: a question that appears late would take the next letters typed.
   useEffect(() => RemovalQuestion.preload(), []);
 
   const kind = chatKindOf(chat);

@@ -69,7 +69,7 @@ export function asNewNote({ composed, edited }: NoteDrafts): Partial<NoteDrafts>
   return edited ? { composed: joinNotes(composed, edited), edited: null } : {};
 }
 
-/** Private words stay private. */
+/** The joined note is private if either part was. */
 function joinNotes(first: NoteDraft, second: NoteDraft): NoteDraft {
   const isPrivate = [first, second].some(({ visibility }) => visibility === 'only_me');
   return { body: joinTexts(first.body, second.body), visibility: isPrivate ? 'only_me' : 'shared' };

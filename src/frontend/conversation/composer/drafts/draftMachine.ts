@@ -206,7 +206,7 @@ export function shownContent(state: DraftState): Td.formattedText {
 
 type Words = Pick<DraftState, 'content' | 'reply'>;
 
-/** Whether nothing would be lost without this device. */
+/** Whether Telegram has everything that is written here. */
 export function isOnTelegram(state: DraftState): boolean {
   return !needsSaving(state) && (isBlank(state.content) || isSameDraft(state, state.telegram));
 }

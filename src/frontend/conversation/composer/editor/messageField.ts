@@ -15,7 +15,7 @@ const RIGHT_BUTTON = 2;
 /** Makes an element the place where the next letter typed in the conversation belongs, while it is on screen. */
 export function useMessageField(element: RefObject<Element | null>, focus: () => void): void {
   const takeFocus = useEffectEvent(focus);
-  // Before the focus is looked for that the field's predecessor may have had.
+  // In a layout effect, so that the field is known before a lost focus is restored.
   useLayoutEffect(() => {
     const field = { element: element.current!, focus: () => takeFocus() };
     fields.add(field);

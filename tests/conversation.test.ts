@@ -96,6 +96,25 @@ it('sends formatted text with entities counted in UTF-16 units', async () => {
   await message('loud').waitFor();
 });
 
+it('offers the first member first, though the list opens under the resting mouse', async () => {
+  const { keyboard, mouse } = app.page;
+  const options = pane().getByRole('option');
+  const isSelected = (index: number) => expect.poll(() => options.nth(index).getAttribute('aria-selected'));
+  await editor().click();
+  await keyboard.type('@');
+  const { x, y } = (await options.nth(1).boundingBox())!;
+  await mouse.move(x + 20, y + 10);
+  await isSelected(1).toBe('true');
+
+  await keyboard.press('Escape');
+  await options.first().waitFor({ state: 'detached' });
+  await keyboard.press('Backspace');
+  await keyboard.type('@');
+  await app.page.waitForFunction(() => document.querySelector('[role="option"]:nth-child(2):hover'));
+  await isSelected(0).toBe('true');
+  await keyboard.press('Backspace');
+});
+
 it('sends a mention of a member and a link under its own words', async () => {
   const { keyboard } = app.page;
   await editor().click();

@@ -135,6 +135,29 @@ describe('a disabled button', () => {
   });
 });
 
+describe('a switch and a choice', () => {
+  const cases = [
+    ['rows', 'switch', ['Desktop notifications']],
+    ['more-fields', 'radio', ['Private', 'Public']],
+  ] as const;
+  it.each(cases)('takes a press on its words from a hand that slips (%s)', async (entry, role, words) => {
+    page = await catalogue.open(entry);
+    const isOn = () => page.getByRole(role).first().isChecked();
+    for (let step = 1; step < 12; step += 1) {
+      const before = await isOn();
+      const label = page.getByText(words[step % words.length]!, { exact: true }).first();
+      const { x, y, width, height } = (await label.boundingBox())!;
+      const end = x + (width * step) / 12;
+      await page.mouse.move(end - 4, y + height / 2);
+      await page.mouse.down();
+      await page.mouse.move(end, y + height / 2 + 1, { steps: 2 });
+      await page.mouse.up();
+      await settle();
+      expect(await isOn()).toBe(!before);
+    }
+  });
+});
+
 describe('a tag picker in a drawer', () => {
   it('has the keyboard, the wheel and Escape to itself', async () => {
     page = await catalogue.open('drawer');

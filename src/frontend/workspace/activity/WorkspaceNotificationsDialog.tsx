@@ -147,7 +147,7 @@ function NotificationRow({ item, names, isNew, onSeen }: NotificationRowProps) {
     <li
       ref={row}
       data-unread-cursor={isNew ? item.cursor : undefined}
-      onMouseEnter={isNew ? onSeen : undefined}
+      onMouseMove={isNew ? onSeen : undefined}
     >
       <span>{describeActivityEntry(item, names)}</span>
       <time>{formatActivityTime(item.tsMs)}</time>

@@ -34,7 +34,7 @@ export function EmojiSuggestionStrip({
         const option = {
           role: 'option',
           'aria-selected': index === activeIndex,
-          onMouseEnter: () => onHover(index),
+          onMouseMove: () => onHover(index),
         };
         return suggestion.kind === 'emoji' ? (
           <button

@@ -30,7 +30,7 @@ export function MentionList({
           role="option"
           aria-selected={index === mentions.activeIndex}
           className={styles.option}
-          onMouseEnter={() => mentions.setActiveIndex(index)}
+          onMouseMove={() => mentions.setActiveIndex(index)}
           onClick={() => onPick(index)}
         >
           <AvatarTelegram user={user} size={AVATAR_PX} />

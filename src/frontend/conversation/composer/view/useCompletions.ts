@@ -80,7 +80,9 @@ function useTypedQuery(find: (text: string, caret: number) => TypedQuery | null,
       if (!typed || items.length === 0) return null;
       const { query, start } = typed;
       const activeIndex = Math.min(typed.activeIndex, items.length - 1);
-      const setActiveIndex = (index: number) => setHeld((last) => last && { ...last, activeIndex: index });
+      function setActiveIndex(index: number): void {
+        if (index !== activeIndex) setHeld((last) => last && { ...last, activeIndex: index });
+      }
       return { query, start, items, isCurrent, activeIndex, setActiveIndex, dismiss };
     },
   };

@@ -19,7 +19,12 @@ export type Words = string | { kind: ContentKind } | Td.MessageContent;
  * ids are those of the program's user, so the private chat of the two has the person's id.
  */
 export interface Acts {
-  send(chatId: Id, words: Words, where?: { replyTo?: number; topicId?: number }): Td.message;
+  /** Photos and videos with the same `albumId` are one album. */
+  send(
+    chatId: Id,
+    words: Words,
+    where?: { replyTo?: number; topicId?: number; albumId?: string },
+  ): Td.message;
   edits(chatId: Id, messageId: number, text: string): void;
   deletes(chatId: Id, messageIds: number[]): void;
   /** Marks everything in the chat as read. */
@@ -82,7 +87,7 @@ export function actsOf(account: Account, personId: Id): Acts {
   };
 
   return {
-    send(chatId, words, { replyTo, topicId } = {}) {
+    send(chatId, words, { replyTo, topicId, albumId } = {}) {
       const chat = chatOf(chatId);
       const content =
         typeof words === 'string'
@@ -94,6 +99,7 @@ export function actsOf(account: Account, personId: Id): Acts {
       return mail.receive(chat, {
         content,
         sender,
+        albumId,
         replyTo: replied
           ? {
               _: 'messageReplyToMessage',

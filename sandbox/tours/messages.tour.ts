@@ -1,6 +1,7 @@
 import type { Locator } from 'playwright-core';
 import { normalizeAutoDownloadSettings } from '../../src/shared/preferences';
 import type { ContentKind } from '../telegram/account/contents';
+import type { Td } from '../telegram/td';
 import type { Guide, Tour } from './tour';
 
 /**
@@ -11,10 +12,17 @@ const PAGE_SHARE = 0.85;
 const CONTENT_PAGES = 13;
 const MAX_SKIPPED_PAGES = 60;
 const SKIP_PAUSE_MS = 100;
+/** Of a hundred messages each; they reach back to the first link previews. */
+const HISTORY_PAGES = 3;
+const ANSWER_PAGES = 8;
+/** What is shown as more than a line of service. */
+const IN_BUBBLES =
+  /^message(Text|Photo|Video|Animation|VideoNote|VoiceNote|Audio|Document|Location|Venue|Contact|Sticker|AnimatedEmoji|Poll)$/;
+const LAST_WORDS = 'That was all.';
 
 const listOf = ({ page }: Guide) => page.getByRole('log', { name: 'Messages' });
 
-async function openShowcase(guide: Guide, bubbleMode: boolean): Promise<void> {
+async function openShowcase(guide: Guide, bubbleMode: boolean, lastText = 'Seven it is.'): Promise<void> {
   const { app, page } = guide;
   await page.evaluate((prefs) => localStorage.setItem('zulvo.settings.appearance', JSON.stringify(prefs)), {
     bubbleMode,
@@ -24,7 +32,7 @@ async function openShowcase(guide: Guide, bubbleMode: boolean): Promise<void> {
   await page.evaluate((id) => {
     location.hash = `/?chatId=${id}`;
   }, app.world.world.landmarks.showcase);
-  await listOf(guide).getByText('Seven it is.').waitFor();
+  await listOf(guide).getByText(lastText).last().waitFor();
 }
 
 const pageUp = (list: Locator) =>
@@ -113,6 +121,45 @@ async function write({ app, page }: Guide, kind: ContentKind): Promise<Locator> 
   return row;
 }
 
+/** Answers a question with each kind of message that the group holds, and pins the answers. */
+async function answerWithEverything({ app }: Guide): Promise<void> {
+  const { landmarks, userId } = app.world.world;
+  const chatId = Number(landmarks.showcase);
+  const kinds = new Map<string, Td.MessageContent>();
+  for (let fromMessageId = 0, left = HISTORY_PAGES; left > 0; left -= 1) {
+    const page = await app.invoke('entity:historyPage', { chatId, fromMessageId, limit: 100 });
+    for (const { content } of page.messages) {
+      const hasCaption = 'caption' in content && content.caption.text !== '';
+      if (IN_BUBBLES.test(content._)) kinds.set(`${content._} ${hasCaption}`, content);
+    }
+    fromMessageId = page.cursor;
+  }
+  const user = app.telegram.as(userId);
+  const question = user.send(chatId, 'Shall we print this one?');
+  user.send(chatId, 'Or the sunset?');
+  const where = { replyTo: question.id };
+  const answers = [...kinds.values()].map((content) => user.send(chatId, content, where));
+  for (const kind of ['photo', 'photo', 'video'] as const) {
+    answers.push(user.send(chatId, { kind }, { ...where, albumId: '1' }));
+  }
+  for (const { id } of answers) user.pins(chatId, id);
+  user.send(chatId, LAST_WORDS);
+}
+
+async function showAnswers(guide: Guide, layout: string): Promise<void> {
+  const { page, show } = guide;
+  const pins = page.getByRole('dialog', { name: 'Pinned Messages' });
+  await pageUpTo(guide, listOf(guide).getByText('Or the sunset?'));
+  for (let place = 1; place <= ANSWER_PAGES; place += 1) {
+    await show(`answers-${layout}-${place}`);
+    await listOf(guide).evaluate((list, share) => list.scrollBy(0, list.clientHeight * share), PAGE_SHARE);
+  }
+  await page.getByTitle('Pinned messages').click();
+  await pins.getByTestId('reply-message-preview').first().waitFor();
+  await show(`pinned-answers-${layout}`);
+  await page.keyboard.press('Escape');
+}
+
 async function showAlbumVideo(guide: Guide): Promise<void> {
   const play = guide.button('Play video');
   await pageUpTo(guide, play);
@@ -163,5 +210,10 @@ export const tour: Tour = {
     await showTranscription(guide);
     await showOwnMessages(guide);
     await showManualDownloads(guide);
+    await answerWithEverything(guide);
+    await openShowcase(guide, true, LAST_WORDS);
+    await showAnswers(guide, 'bubbles');
+    await openShowcase(guide, false, LAST_WORDS);
+    await showAnswers(guide, 'list');
   },
 };

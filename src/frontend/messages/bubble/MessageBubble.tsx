@@ -17,6 +17,8 @@ export interface BubbleInputs {
   isRead: boolean;
   /** Omit it where replying is not possible. */
   onReply?: (message: Td.message) => void;
+  /** The message that this one replies to, as it is shown above the content. */
+  quote?: ReactNode;
 }
 
 interface MessageBubbleProps extends BubbleInputs {
@@ -25,14 +27,14 @@ interface MessageBubbleProps extends BubbleInputs {
   hideTimestamp?: boolean;
   /** The width of the content in pixels, if it is set by a picture and not by the text. */
   width?: number;
-  /** A picture on its own, which has a frame only if it was forwarded. */
+  /** A picture on its own, which has a frame only if something else stands above it. */
   isBare?: boolean;
 }
 
 export function MessageBubble(props: MessageBubbleProps) {
-  const { message, album, isMyMessage, isRead, onReply, width, isBare = false } = props;
+  const { message, album, isMyMessage, isRead, onReply, quote, width, isBare = false } = props;
   const bubbleMode = useAppearanceStore((state) => state.bubbleMode);
-  const isFramed = bubbleMode && (!isBare || Boolean(message.forward_info));
+  const isFramed = bubbleMode && (!isBare || Boolean(message.forward_info || quote));
 
   return (
     <div
@@ -40,6 +42,7 @@ export function MessageBubble(props: MessageBubbleProps) {
       style={width ? { width: isFramed ? `calc(${width}px + 2 * var(--bubble-inset))` : width } : undefined}
     >
       <ForwardedFromHeader message={message} />
+      {quote}
       {props.children}
       {bubbleMode && (
         <MessageTail message={message} album={album}>

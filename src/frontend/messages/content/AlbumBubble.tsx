@@ -28,7 +28,7 @@ import {
   Placeholder,
   UnplayableVideo,
 } from './mediaParts';
-import { BodyText } from './textParts';
+import { BodyText, quoteIn } from './textParts';
 import { useVideoFile } from './useVideoFile';
 
 export function AlbumBubble(props: ContentInputs & { album: readonly Td.message[] }) {
@@ -39,7 +39,7 @@ export function AlbumBubble(props: ContentInputs & { album: readonly Td.message[
   const rows = layoutAlbumRows(cells.map(({ content }) => albumItemAspectRatio(content)));
 
   return (
-    <MessageBubble {...props} width={ALBUM_WIDTH}>
+    <MessageBubble {...props} quote={quoteIn(props)} width={ALBUM_WIDTH}>
       <div className={styles.grid}>
         {rows.map(({ items, height }) => (
           <div

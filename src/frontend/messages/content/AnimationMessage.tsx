@@ -8,7 +8,7 @@ import type { ContentProps } from './contentProps';
 import styles from './media.module.css';
 import { captionBubbleWidth, fitMediaBox, VIDEO_FALLBACK_SIZE } from './mediaFrame';
 import { Placeholder } from './mediaParts';
-import { BodyText, Quote } from './textParts';
+import { BodyText } from './textParts';
 import { useVideoFile, type VideoFile } from './useVideoFile';
 import { VideoStatus } from './VideoMessage';
 
@@ -26,7 +26,6 @@ export function AnimationMessage(props: ContentProps<'messageAnimation'>) {
 
   return (
     <MessageBubble {...props} width={captionBubbleWidth(layout)}>
-      <Quote {...props} />
       <div className={styles.frame} style={layout.style}>
         {!media.isLoaded && <Placeholder of={animation.minithumbnail} />}
         {media.element && <Player media={media} fileId={file.id} mimeType={animation.mime_type} />}

@@ -10,6 +10,7 @@ import { LocationMessage, VenueMessage } from './PlaceMessages';
 import { PollMessage } from './PollMessage';
 import { AnimatedEmojiMessage, StickerMessage } from './StickerMessage';
 import { TextMessage } from './TextMessage';
+import { quoteIn } from './textParts';
 import { VideoMessage } from './VideoMessage';
 import { VideoNoteMessage } from './VideoNoteMessage';
 
@@ -37,7 +38,10 @@ export function MessageContent(inputs: ContentInputs) {
   const { content } = inputs.message;
   const renderers: Partial<Record<ContentType, unknown>> = RENDERERS;
   const Renderer = renderers[content._] as ComponentType<ContentProps<ContentType>> | undefined;
-  return Renderer ? <Renderer {...inputs} content={content} /> : <UnsupportedMessage type={content._} />;
+  if (!Renderer) return <UnsupportedMessage type={content._} />;
+  // A video shows none.
+  const quote = content._ === 'messageVideo' ? undefined : quoteIn(inputs);
+  return <Renderer {...inputs} content={content} quote={quote} />;
 }
 
 export function UnsupportedMessage({ type }: { type: string }) {

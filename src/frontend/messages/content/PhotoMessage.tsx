@@ -12,7 +12,7 @@ import {
   useMessageFile,
 } from './mediaFrame';
 import { FullSizeMediaDialog, ManualDownloadOverlay, MediaLoadingStatus, Placeholder } from './mediaParts';
-import { BodyText, Quote } from './textParts';
+import { BodyText } from './textParts';
 
 export function PhotoMessage(props: ContentProps<'messagePhoto'>) {
   const { photo, caption } = props.content;
@@ -30,9 +30,8 @@ export function PhotoMessage(props: ContentProps<'messagePhoto'>) {
       {...props}
       isBare={isBare}
       hideTimestamp={isBare}
-      width={isBare ? layout.width : captionBubbleWidth(layout)}
+      width={isBare && !props.quote ? layout.width : captionBubbleWidth(layout)}
     >
-      {!isBare && <Quote {...props} />}
       <div
         className={styles.frame}
         style={layout.style}

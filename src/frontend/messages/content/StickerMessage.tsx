@@ -18,6 +18,7 @@ export function AnimatedEmojiMessage(props: ContentProps<'messageAnimatedEmoji'>
 function StickerBox({
   sticker,
   emoji,
+  quote,
   ...stamp
 }: BubbleInputs & { sticker: Td.sticker | undefined; emoji: string }) {
   const bubbleMode = useAppearanceStore((state) => state.bubbleMode);
@@ -28,21 +29,24 @@ function StickerBox({
     </span>
   );
   return (
-    <div className={styles.stickerMessage}>
-      <div className={styles.sticker} data-sticker-format={kind}>
-        {sticker ? (
-          <StickerPicture
-            sticker={sticker}
-            fallback={glyph}
-            placeholder={null}
-            alt={emoji || 'sticker'}
-            onError={kind === 'tgs' ? logFailureAs('Failed to load TGS sticker animation') : undefined}
-          />
-        ) : (
-          glyph
-        )}
+    <>
+      {quote}
+      <div className={styles.stickerMessage}>
+        <div className={styles.sticker} data-sticker-format={kind}>
+          {sticker ? (
+            <StickerPicture
+              sticker={sticker}
+              fallback={glyph}
+              placeholder={null}
+              alt={emoji || 'sticker'}
+              onError={kind === 'tgs' ? logFailureAs('Failed to load TGS sticker animation') : undefined}
+            />
+          ) : (
+            glyph
+          )}
+        </div>
+        {bubbleMode && <MessageTimestamp {...stamp} />}
       </div>
-      {bubbleMode && <MessageTimestamp {...stamp} />}
-    </div>
+    </>
   );
 }

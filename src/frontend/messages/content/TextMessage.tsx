@@ -3,7 +3,7 @@ import { useAppearanceStore } from '../../telegram/preferences';
 import { hasReactions, MessageBubble, TimeLine } from '../bubble';
 import type { ContentProps } from './contentProps';
 import { LinkPreviewBlock } from './LinkPreviewBlock';
-import { BodyText, Quote } from './textParts';
+import { BodyText } from './textParts';
 
 const endsWithCodeBlock = ({ text, entities }: Td.formattedText) =>
   entities.some(
@@ -20,7 +20,6 @@ export function TextMessage(props: ContentProps<'messageText'>) {
   const preview = linkPreview && <LinkPreviewBlock linkPreview={linkPreview} messageText={text} />;
   return (
     <MessageBubble {...props} hideTimestamp={hasInlineTime}>
-      <Quote {...props} />
       {linkPreview?.show_above_text && preview}
       <BodyText {...props} text={text}>
         {hasInlineTime && <TimeLine {...props} place="inline" />}

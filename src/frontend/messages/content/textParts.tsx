@@ -44,9 +44,9 @@ export function BodyText({ text, children, onMentionClick, ...stamp }: BodyTextP
   );
 }
 
-/** The message that this one replies to, if any. */
-export function Quote({ message, replyMessage, isReplyMissing, onJumpToMessage }: ContentInputs) {
+/** The message that this one replies to; undefined if there is none. */
+export function quoteIn({ message, replyMessage, isReplyMissing, onJumpToMessage }: ContentInputs) {
   return message.reply_to ? (
     <ReplyPreview replyMessage={replyMessage} isMissing={isReplyMissing} onJumpToMessage={onJumpToMessage} />
-  ) : null;
+  ) : undefined;
 }

@@ -15,6 +15,8 @@ it.each<[Sample<Td.MessageContent>, string]>([
   ],
   [{ _: 'messageAudio', caption: { text: 'Listen' }, audio: { title: 'Song' } }, 'Listen'],
   [{ _: 'messageSticker', sticker: { emoji: '' } }, ' Sticker'],
+  [{ _: 'messageAnimatedEmoji', emoji: '👍' }, '👍'],
+  [{ _: 'messageVenue', venue: { title: 'Old Mill' } }, 'Old Mill'],
   [{ _: 'messageDice' }, 'Unsupported message type'],
 ])('words %j', (content, text) => {
   expect(contentWording(content as Td.MessageContent, 'reply')).toBe(text);

@@ -99,6 +99,18 @@ it("shows the user's own GIF file as a picture, which no video element can play"
   expect(screen.getByAltText('GIF').getAttribute('src')).toContain('cat.gif');
 });
 
+it.each<[string, Sample<Td.MessageContent>]>([
+  ['sticker', { _: 'messageSticker', sticker: { emoji: '👍', format: { _: 'stickerFormatWebp' } } }],
+  ['single emoji', { _: 'messageAnimatedEmoji', emoji: '👍', animated_emoji: {} }],
+  ['photo without a caption', { _: 'messagePhoto', photo: { sizes: [] } }],
+  ['file', { _: 'messageDocument', document: { document: { id: 3, size: 9, local: {} } } }],
+  ['place', { _: 'messageLocation', location: { latitude: 1, longitude: 2 } }],
+])('shows what a %s answers', async (_, content) => {
+  bridge.answerTelegram('getMessage', { _: 'message', id: 77, content: words('Shall we print the photo?') });
+  show(content, { reply_to: { _: 'messageReplyToMessage', message_id: 77 } });
+  await screen.findByText('Shall we print the photo?');
+});
+
 it('does not go on loading a quoted message that is gone', async () => {
   bridge.answerTelegram('getMessage', () => Promise.reject(new Error('Not Found')));
   show(words('Agreed'), { reply_to: { _: 'messageReplyToMessage', message_id: 77 } });

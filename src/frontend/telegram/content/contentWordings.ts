@@ -41,7 +41,7 @@ const UNWORDED: Record<WordingPlace, string> = {
 };
 
 const WORDINGS: WordingTable = {
-  messageAnimatedEmoji: { list: '🎭 Animated Emoji' },
+  messageAnimatedEmoji: { list: '🎭 Animated Emoji', reply: ({ emoji }) => emoji || 'Emoji' },
   messageAnimation: {
     list: '🎞️ Animation',
     topic: 'GIF',
@@ -72,7 +72,7 @@ const WORDINGS: WordingTable = {
   messageChatShared: { list: '🔗 Chat Shared' },
   messageChatUpgradeFrom: { list: '⬆️ Chat Upgraded From' },
   messageChatUpgradeTo: { list: '⬆️ Chat Upgraded To' },
-  messageContact: { list: '📞 Contact', topic: 'Contact', search: 'Contact' },
+  messageContact: { list: '📞 Contact', topic: 'Contact', reply: 'Contact', search: 'Contact' },
   messageContactRegistered: { list: '📞 Contact Registered' },
   messageCustomServiceAction: { list: '⚙️ Custom Service Action' },
   messageDice: { list: '🎲 Dice Rolled' },
@@ -102,7 +102,7 @@ const WORDINGS: WordingTable = {
   messageGiveawayWinners: { list: '🏆 Giveaway Winners' },
   messageInviteVideoChatParticipants: { list: '📹 Video Chat Invite' },
   messageInvoice: { list: '🧾 Invoice' },
-  messageLocation: { list: '📍 Location', topic: 'Location', search: 'Location' },
+  messageLocation: { list: '📍 Location', topic: 'Location', reply: 'Location', search: 'Location' },
   messagePaidMedia: { list: '💰 Paid Media' },
   messagePassportDataReceived: { list: '📄 Passport Data Received' },
   messagePassportDataSent: { list: '📄 Passport Data Sent' },
@@ -132,7 +132,7 @@ const WORDINGS: WordingTable = {
   messageUnsupported: { list: '❓ Unsupported Message' },
   messageUpgradedGift: { list: '🎁 Upgraded Gift' },
   messageUsersShared: { list: '👥 Users Shared' },
-  messageVenue: { list: '📍 Venue' },
+  messageVenue: { list: '📍 Venue', reply: ({ venue }) => venue?.title || 'Venue' },
   messageVideo: { list: '🎥 Video', topic: 'Video', reply: captionOr('Video'), search: captionOr('Video') },
   messageVideoChatEnded: { list: '📹 Video Chat Ended' },
   messageVideoChatScheduled: { list: '📅 Video Chat Scheduled' },

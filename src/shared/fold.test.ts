@@ -1,19 +1,41 @@
-import { expect, test } from 'vitest';
-import { foldText } from './fold';
+import { describe, expect, test } from 'vitest';
+import { foldText, nameMatcher } from './fold';
 
-test.each([
-  ['Anna', 'ANNA'],
-  ['Иван', 'иВАН'],
-  ['Zoë', 'ZOE\u0308'],
-  ['Straße', 'strasse'],
-  ['ΚΌΣΜΟΣ', 'κόσμος'],
-  ['İstanbul', 'istanbul'],
-  ['𝓐𝓷𝓷𝓪', 'anna'],
-])('%s and %s are the same name', (one, other) => {
-  expect(foldText(one)).toBe(foldText(other));
-  expect(foldText(foldText(one))).toBe(foldText(one));
+describe('names are found by what people type for them', () => {
+  test.each([
+    ['José García', 'jose', 'JOSÉ', 'garcia', 'jose\u0301'],
+    ['Jose', 'josé'],
+    ['Renée', 'renee'],
+    ['Артём', 'артем', 'АРТЁМ'],
+    ['Nguyễn Hồng', 'nguyen hong', 'nguyễn', 'hông'],
+    ['Đặng Øster', 'dang', 'oster'],
+    ['Łukasz', 'lukasz', 'łuk'],
+    ['Öykü Işık', 'oyku', 'isik', 'ÖYKÜ'],
+    ['İstanbul', 'istanbul', 'ISTANBUL'],
+    ['Straße', 'strasse', 'STRASSE', 'straß'],
+    ['Bjarne Kjær', 'kjaer'],
+    ['علی کاظمی', 'علي', 'على', 'كاظمي'],
+    ['أحمد', 'احمد'],
+    ['Κώστας', 'κωστας', 'ΚΩΣΤΑΣ', 'κωστασ'],
+    ['Мар’яна', "мар'яна"],
+    ['𝓐𝓷𝓷𝓪', 'anna'],
+    ['हिन्दी', 'हिन्दी'],
+  ])('%s', (name, ...typed) => {
+    expect(typed.filter((text) => !nameMatcher(` ${text} `)('', null, name))).toEqual([]);
+    expect(foldText(foldText(name))).toBe(foldText(name));
+  });
 });
 
-test('the beginning of a word is found in the whole word', () => {
-  expect(foldText('κόσμος')).toContain(foldText('ΚΌΣ'));
+test.each([
+  ['Андрей', 'андреи'],
+  ['हिन्दी', 'हन्द'],
+  ['José', 'josue'],
+  ['が', 'か'],
+])('%s is another word than %s', (name, typed) => {
+  expect(nameMatcher(typed)(name)).toBe(false);
+});
+
+test('nothing typed finds everything, also what has no name', () => {
+  expect(nameMatcher('  ')(null)).toBe(true);
+  expect(nameMatcher('a')(null, undefined)).toBe(false);
 });

@@ -1,23 +1,58 @@
+/** Letters that have no accent to take off, and yet are typed as another one. */
+const typedLetters: Readonly<Record<string, string>> = {
+  ё: 'е',
+  ł: 'l',
+  ø: 'o',
+  đ: 'd',
+  ð: 'd',
+  þ: 'th',
+  æ: 'ae',
+  œ: 'oe',
+  ß: 'ss',
+  ı: 'i',
+  // Lower-casing picks the sigma by its position in the word.
+  ς: 'σ',
+  // The Arabic keyboard's letters for the Persian ones, and the alef with or without its hamza.
+  ي: 'ی',
+  ى: 'ی',
+  ك: 'ک',
+  أ: 'ا',
+  إ: 'ا',
+  آ: 'ا',
+  // Phones write the apostrophe of "Мар’яна" as a quotation mark.
+  '’': "'",
+  ʼ: "'",
+};
+const typedOtherwise = new RegExp(`[${Object.keys(typedLetters).join('')}]`, 'g');
+
+/** Raise it with the rule of `foldText`: the titles that existing profiles hold are then folded anew. */
+export const foldingVersion = 2;
+
 /**
- * Text as it is compared wherever names are searched or sorted: the same for any letter case, any way of
- * composing accents, and styled letters ("𝓐𝓷𝓷𝓪"). It knows no language, so that every machine sorts alike.
+ * Text as it is compared wherever names are searched or sorted: the same for any letter case, with or without
+ * accents, and for styled letters ("𝓐𝓷𝓷𝓪"). It knows no language, so that every machine sorts alike.
  */
 export function foldText(text: string): string {
   if (!/[^ -~]/.test(text)) return text.toLowerCase();
   return (
     text
       .normalize('NFKC')
-      // Via upper case, so that "ß" equals "ss" and the Turkish dotless "ı" equals "i".
-      .toUpperCase()
       .toLowerCase()
-      // Lower-casing picks the sigma by its position in the word, and turns the dot of "İ" into a character
-      // of its own.
-      .replaceAll('ς', 'σ')
-      .replaceAll('i\u0307', 'i')
+      .normalize('NFD')
+      // In other scripts a mark can be a vowel, or make another letter.
+      .replace(/(?<=[\p{Script=Latin}\p{Script=Greek}])\p{M}+/gu, '')
+      .normalize('NFC')
+      .replace(typedOtherwise, (letter) => typedLetters[letter]!)
   );
 }
 
-/** The name by which contacts and their labels are sorted and searched. The backend applies the same rule. */
+/** Tells of names whether what was typed stands anywhere in one of them. Nothing typed finds everything. */
+export function nameMatcher(typed: string): (...names: (string | null | undefined)[]) => boolean {
+  const wanted = foldText(typed.trim());
+  return (...names) => names.some((name) => foldText(name ?? '').includes(wanted));
+}
+
+/** The name by which contacts and their labels are sorted and told apart. The backend applies the same rule. */
 export function normalizeName(name: string): string {
   return name.trim().toLowerCase();
 }

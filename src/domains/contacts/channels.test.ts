@@ -520,7 +520,7 @@ describe('the people directory', () => {
   }
   const namesOf = ({ items }: { items: { name: string }[] }) => items.map(({ name }) => name);
 
-  it('finds people in any letter case, and restarts its pages when somebody changes', async () => {
+  it('finds people without their accents, and restarts its pages when somebody changes', async () => {
     meet(userId, 'Me');
     meet('1', 'Ольга');
     meet('2', 'Élodie');
@@ -530,13 +530,14 @@ describe('the people directory', () => {
     core.db.exec(`INSERT INTO td_chats (chat_id, type, title) VALUES ('5', 'chatTypePrivate', 'anna');
       INSERT INTO td_chat_positions (list_kind, chat_id) VALUES ('archive', '5')`);
     expect(namesOf(await ask('td:listPeople', { search: ' оЛЬ' }))).toEqual(['Ольга']);
+    expect(namesOf(await ask('td:listPeople', { search: 'elodie' }))).toEqual(['Élodie']);
     const first = await ask('td:listPeople', { limit: 2.7 });
     expect(first.items).toMatchObject([
       { name: 'anna', chat: { chatId: '5' } },
-      { name: 'Unnamed contact', chat: null },
+      { name: 'Élodie', chat: null },
     ]);
     const next = () => ask('td:listPeople', { cursor: first.nextCursor });
-    expect(namesOf(await next())).toEqual(['Élodie', 'Ольга']);
+    expect(namesOf(await next())).toEqual(['Unnamed contact', 'Ольга']);
     meet('2', 'Renamed');
     expect(await next()).toMatchObject({ items: [], restartRequired: true });
   });

@@ -104,6 +104,15 @@ describe('openDatabase', () => {
     ]);
   });
 
+  test('folds stored titles anew after a change of the rule', () => {
+    open();
+    rewrite(`DELETE FROM app_meta WHERE k = 'folding_version';
+      INSERT INTO td_chats (chat_id, title, folded_title) VALUES ('1', 'José', 'josé'), ('2', NULL, NULL)`);
+    open();
+    const folded = getDb().prepare('SELECT folded_title FROM td_chats ORDER BY chat_id').pluck();
+    expect(folded.all()).toEqual(['jose', null]);
+  });
+
   test('adds what an early database of the same version lacks', () => {
     open();
     const schema = readSchema(getDb());

@@ -1,5 +1,6 @@
 import { existsSync, readFileSync } from 'node:fs';
 import { join } from 'node:path';
+import { foldingVersion } from '../../shared/fold';
 import { type Db, openConnection, transaction } from './connection';
 
 const supportedSchemaVersion = 32;
@@ -106,6 +107,7 @@ const upgrades: readonly ((db: Db, source: SchemaSource) => void)[] = [
   ensureMembershipWorkflowsTable,
   ensureMembershipJobAdditions,
   ensureChatSearchColumns,
+  ensureFoldedTitles,
   ensureNotificationScopesTable,
   ensureLoadTimeColumn,
 ];
@@ -164,6 +166,15 @@ function ensureChatSearchColumns(db: Db, source: SchemaSource): void {
     'td_supergroups_named',
     'td_supergroups_renamed',
   ]);
+}
+
+/** A title folded by an earlier rule would not be found. */
+function ensureFoldedTitles(db: Db): void {
+  const key = 'folding_version';
+  const stored = db.prepare('SELECT v FROM app_meta WHERE k = ?').pluck().get(key);
+  if (stored === String(foldingVersion)) return;
+  db.exec('UPDATE td_chats SET folded_title = fold(title) WHERE folded_title IS NOT fold(title)');
+  db.prepare('INSERT OR REPLACE INTO app_meta (k, v) VALUES (?, ?)').run(key, String(foldingVersion));
 }
 
 function ensureNotificationScopesTable(db: Db, source: SchemaSource): void {

@@ -74,7 +74,7 @@ function readAll(request: Partial<OrgChatPageRequest>, limit = 2): string[] {
 describe("a workspace's chats", () => {
   test.each<[string, Partial<OrgChatPageRequest>, number[]]>([
     ['in the order of the chat list', { sortBy: 'date' }, [2, 1, 3, 4, 5]],
-    ['by subgroup, in any letter case', { sortBy: 'subgroup' }, [2, 3, 1, 5, 4]],
+    ['by subgroup, whatever the letter case and accents', { sortBy: 'subgroup' }, [2, 1, 5, 4, 3]],
     ['of one subgroup', { subgroupId: 's1', sortBy: 'subgroup' }, [1, 5]],
     ['of no subgroup', { subgroupId: 'uncategorized' }, [2]],
     ['with a title in any letter case', { searchQuery: ' САД ' }, [1]],

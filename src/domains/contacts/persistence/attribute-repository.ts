@@ -1,7 +1,7 @@
 import { type Db, prepared, readPage, transaction } from '../../../services/sqlite';
 import type { ContactAttributeOption, ContactAttributeType } from '../../../shared/contact-records';
 import type { AttributeOptionCursor, AttributeOptionPage } from '../../../shared/contact-requests';
-import { normalizeName } from '../../../shared/fold';
+import { foldText, normalizeName } from '../../../shared/fold';
 import { pageSizeOf } from './list-reads';
 import {
   afterBaseline,
@@ -126,7 +126,7 @@ function listPage(db: Db, request: AttributePageRequest): AttributeOptionPage {
   const { viewerId, organizationId, type, cursor } = request;
   const values = {
     included: JSON.stringify(request.includeArchivedOptionIds ?? []),
-    pattern: `${normalizeName(request.search ?? '')}%`,
+    pattern: `${foldText((request.search ?? '').trim())}%`,
     afterName: cursor?.normalizedName,
     afterId: cursor?.optionId,
   };
@@ -143,7 +143,7 @@ function listPage(db: Db, request: AttributePageRequest): AttributeOptionPage {
   const after = cursor ? 'AND (normalized_name, option_id) > (@afterName, @afterId)' : '';
   const { rows, hasMore } = readPage(pageSizeOf(request.limit, DEFAULT_PAGE_SIZE), (rowCount) =>
     select(
-      `deleted = 0 AND (status = 'active' OR ${isIncluded}) AND normalized_name LIKE @pattern ${after}
+      `deleted = 0 AND (status = 'active' OR ${isIncluded}) AND fold(normalized_name) LIKE @pattern ${after}
        ORDER BY normalized_name, option_id LIMIT @rowCount`,
       { rowCount },
     ),

@@ -8,7 +8,7 @@ import type {
   ContactStats,
   SubgroupContactCount,
 } from '../../../shared/contact-requests';
-import { normalizeName } from '../../../shared/fold';
+import { foldText } from '../../../shared/fold';
 import { hydrateContacts } from './hydrate';
 import { attributeStates, contactStates, summarizeState } from './projection-state';
 import { type ContactKey, type ContactRow, contactSelectSql, ofContact, ofWorkspace } from './rows';
@@ -62,11 +62,10 @@ const subgroupOfContact = `SELECT 1 FROM workspace_contact_subgroups placed
     = (contact.viewer_id, contact.organization_id, contact.contact_id)`;
 
 function filterOf({ viewerId, organizationId, search, subgroupId }: ContactPageRequest) {
-  const text = normalizeName(search ?? '');
+  const text = foldText((search ?? '').trim());
   const conditions = ['contact.viewer_id = @viewerId AND contact.organization_id = @organizationId'];
   // LIKE ignores the case of ASCII letters, which are all that a username has.
-  if (text)
-    conditions.push("(contact.normalized_name LIKE @pattern OR '@' || contact.username LIKE @pattern)");
+  if (text) conditions.push("(fold(contact.name) LIKE @pattern OR '@' || contact.username LIKE @pattern)");
   if (subgroupId) conditions.push(`EXISTS (${subgroupOfContact} AND placed.subgroup_id = @subgroupId)`);
   return {
     where: conditions.join(' AND '),

@@ -148,7 +148,7 @@ describe('the contacts', () => {
     for (; page.nextCursor; page = list({ limit: 1, cursor: page.nextCursor })) seen.push(...idsOf(page));
     expect([...seen, ...idsOf(page), page.total]).toEqual(['c1', 'c2', 'c3', 'c4', 4]);
     expect(list({ search: ' A_N ' }).total).toBe(4);
-    expect([idsOf(list({ search: 'ÖL' })), idsOf(list({ search: '@ann' }))]).toEqual([['c4'], ['c4']]);
+    for (const search of ['ÖL', 'olaf', '@ann']) expect(idsOf(list({ search }))).toEqual(['c4']);
     expect(idsOf(list({ subgroupId: 's' }))).toEqual(['c2']);
     expect(contacts.stats(viewer, org)).toEqual({ total: 4, unassigned: 3 });
     expect(contacts.subgroupCounts(viewer, org)).toEqual([{ subgroupId: 's', count: 1 }]);

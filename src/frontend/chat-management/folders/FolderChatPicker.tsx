@@ -1,5 +1,6 @@
 import { useMemo, useState } from 'react';
 import type * as Td from 'tdlib-types';
+import { nameMatcher } from '../../../shared/fold';
 import { AvatarTelegram } from '../../foundation/avatars';
 import {
   Archive,
@@ -91,12 +92,11 @@ export function FolderChatPicker({ mode, open, saved, onSave, onClose }: FolderC
     () => new Map(summaries.map(chatFromSummary).map((chat) => [chat.id, chat])),
     [summaries],
   );
-  const query = search.trim().toLowerCase();
+  const query = search.trim();
   const available = useMemo(() => {
     const chosen = new Set(choice.chatIds);
-    return [...chatsById.values()].filter(
-      ({ id, title }) => !chosen.has(id) && (title ?? '').toLowerCase().includes(query),
-    );
+    const matches = nameMatcher(query);
+    return [...chatsById.values()].filter(({ id, title }) => !chosen.has(id) && matches(title));
   }, [chatsById, choice.chatIds, query]);
 
   const showLimit = () => usePremiumPromptStore.getState().show('chatsPerFolder');

@@ -1,5 +1,6 @@
 import { VisuallyHidden } from 'radix-ui';
 import { type UIEvent, useMemo, useRef, useState } from 'react';
+import { nameMatcher } from '../../../shared/fold';
 import type { ChatSummary, ForumTopicRow } from '../../../shared/telegram-records';
 import { AvatarTelegram } from '../../foundation/avatars';
 import { Check, ChevronRight, Search } from '../../foundation/icons';
@@ -47,15 +48,15 @@ function OpenForwardDialog({ onClose, onForward, message }: Omit<ForwardDialogPr
   const archive = useAllProjectionChats('archive');
   const { topics } = useForumTopics(forum && Number(forum.chatId), forum !== null);
 
-  const query = search.trim().toLowerCase();
+  const query = search.trim();
   const candidates = useMemo(
     () => mergePostableChats(main.summaries, archive.summaries),
     [main.summaries, archive.summaries],
   );
-  const chats = useMemo(
-    () => candidates.filter((chat) => (chat.title ?? '').toLowerCase().includes(query)),
-    [candidates, query],
-  );
+  const chats = useMemo(() => {
+    const matches = nameMatcher(query);
+    return candidates.filter(({ title }) => matches(title));
+  }, [candidates, query]);
 
   const changeSearch = (text: string) => {
     setSearch(text);

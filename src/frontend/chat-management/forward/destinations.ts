@@ -1,3 +1,4 @@
+import { nameMatcher } from '../../../shared/fold';
 import { parseRecord } from '../../../shared/records';
 import type { ChatSummary, ForumTopicRow } from '../../../shared/telegram-records';
 
@@ -48,10 +49,11 @@ export function chatTypeLabel({ chatType, chatTypeMeta }: ChatSummary): string {
   return 'Chat';
 }
 
-/** The topics whose name contains `query` (in lower case), General first. */
-export function offeredTopics(topics: readonly ForumTopicRow[], query: string): ForumTopicRow[] {
+/** The topics whose name contains the text, General first. */
+export function offeredTopics(topics: readonly ForumTopicRow[], text: string): ForumTopicRow[] {
+  const matches = nameMatcher(text);
   return topics
     .filter((topic) => !(topic.isHidden && topic.isGeneral))
-    .filter((topic) => (topic.name ?? '').toLowerCase().includes(query))
+    .filter(({ name }) => matches(name))
     .sort((a, b) => b.isGeneral - a.isGeneral);
 }

@@ -1,5 +1,5 @@
 import type * as Td from 'tdlib-types';
-import { foldText } from '../../../shared/fold';
+import { nameMatcher } from '../../../shared/fold';
 import type {
   ChatSearchItem,
   TelegramEntitySearchItem,
@@ -21,8 +21,8 @@ export function splitSearchResults(
   results?: readonly TelegramEntitySearchItem[] | null,
 ): SearchSections {
   if (!results) {
-    const typed = foldText(text.trim());
-    const localChats = chats.filter(({ title }) => foldText(title).includes(typed));
+    const matches = nameMatcher(text);
+    const localChats = chats.filter(({ title }) => matches(title));
     return { localChats, chatResults: [], peopleResults: [] };
   }
   const found = new Map(

@@ -1,5 +1,6 @@
 import { useState } from 'react';
 import type { ContactRecord } from '../../../shared/contact-records';
+import { nameMatcher } from '../../../shared/fold';
 import { useAsyncAction } from '../../foundation/kit';
 import { Dialog, RadioGroup, SearchBar } from '../../foundation/ui';
 import { describeContactError, type NamedItem } from '../model';
@@ -56,8 +57,9 @@ export function AssignContactSubgroupDialog({
 
   const { assignableSubgroupIds, removableSubgroupIds } = contact.viewerCapabilities;
   const offered = subgroups.filter(({ id }) => id === currentId || assignableSubgroupIds.includes(id));
-  const query = search.trim().toLowerCase();
-  const shown = [NO_SUBGROUP, ...offered].filter(({ name }) => name.toLowerCase().includes(query));
+  const query = search.trim();
+  const matches = nameMatcher(query);
+  const shown = [NO_SUBGROUP, ...offered].filter(({ name }) => matches(name));
   const wording = currentId ? WORDING.move : WORDING.add;
   const mayRemove = !currentId || removableSubgroupIds.includes(currentId);
   const isRemoval = currentId !== null && choice === NO_SUBGROUP.id;

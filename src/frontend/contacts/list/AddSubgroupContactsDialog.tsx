@@ -1,5 +1,6 @@
 import { useState } from 'react';
 import type { ContactRecord } from '../../../shared/contact-records';
+import { nameMatcher } from '../../../shared/fold';
 import { AvatarTelegram } from '../../foundation/avatars';
 import { formatCount } from '../../foundation/format';
 import { type AsyncAction, usePageOnline } from '../../foundation/kit';
@@ -36,10 +37,9 @@ export function AddSubgroupContactsDialog({
   const [search, setSearch] = useState('');
   const [isAsking, setAsking] = useState(false);
 
-  const query = search.trim().toLowerCase();
+  const matches = nameMatcher(search);
   const available = candidates.filter(
-    ({ id, name, username }) =>
-      !checked.has(id) && `${name} @${username ?? ''}`.toLowerCase().includes(query),
+    ({ id, name, username }) => !checked.has(id) && matches(`${name} @${username ?? ''}`),
   );
   const selected = candidates.filter(({ id }) => checked.has(id));
   const movedNames = selected.filter(({ subgroupId }) => subgroupId).map(({ name }) => name);

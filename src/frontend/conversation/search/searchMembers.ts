@@ -1,4 +1,6 @@
 import type * as Td from 'tdlib-types';
+import { nameMatcher } from '../../../shared/fold';
+import { fullName } from '../../foundation/format';
 import { invokeOrThrow, lookupUser } from '../../telegram/data';
 
 const MAX_SUPERGROUP_MEMBERS = 20;
@@ -24,7 +26,6 @@ export async function searchMembers({ type }: Pick<Td.chat, 'type'>, text: strin
   }
   if (type._ !== 'chatTypeBasicGroup') return [];
   const { members } = await invokeOrThrow('getBasicGroupFullInfo', { basic_group_id: type.basic_group_id });
-  return (await usersOf(members)).filter((user) =>
-    `${user.first_name ?? ''} ${user.last_name ?? ''}`.toLowerCase().includes(text.toLowerCase()),
-  );
+  const matches = nameMatcher(text);
+  return (await usersOf(members)).filter((user) => matches(fullName(user)));
 }

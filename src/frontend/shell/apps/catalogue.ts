@@ -1,5 +1,6 @@
 /** The static content of the showcase screens. */
 import type { ReactNode } from 'react';
+import { nameMatcher } from '../../../shared/fold';
 
 export const ALL_CATEGORIES = 'All';
 
@@ -126,10 +127,9 @@ export function filterListings<Entry extends Listing>(
   search: string,
   category: string,
 ): Entry[] {
-  const wanted = search.toLowerCase();
+  const matches = nameMatcher(search);
   return listings.filter(
     (entry) =>
-      (category === ALL_CATEGORIES || category === entry.category) &&
-      [entry.name, entry.description].some((text) => text.toLowerCase().includes(wanted)),
+      (category === ALL_CATEGORIES || category === entry.category) && matches(entry.name, entry.description),
   );
 }

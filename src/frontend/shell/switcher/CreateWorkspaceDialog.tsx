@@ -1,3 +1,4 @@
+import { normalizeName } from '../../../shared/fold';
 import { useOrganizationsStore } from '../../foundation/stores';
 import type { EntityDetailsValues } from '../../workspace-kit/entity-details';
 import { useWorkspaceSave } from './useWorkspaceSave';
@@ -21,7 +22,7 @@ export function CreateWorkspaceDialog({ open, onClose, onCreateOrganization }: C
     const name = values.name.trim();
     const isTaken = useOrganizationsStore
       .getState()
-      .organizations.some((other) => (other.name ?? '').toLowerCase() === name.toLowerCase());
+      .organizations.some((other) => normalizeName(other.name ?? '') === normalizeName(name));
     if (isTaken) save.setError(`An organization named "${name}" already exists.`);
     else save.run({ ...values, name });
   }

@@ -1,4 +1,5 @@
 import { type ReactElement, useState } from 'react';
+import { nameMatcher } from '../../../shared/fold';
 import { isWorkspaceRole } from '../../../shared/roles';
 import type { Organization } from '../../../shared/workspace-records';
 import { Add, AddUsersIcon, Building, Delete, Edit, Settings } from '../../foundation/icons';
@@ -49,10 +50,9 @@ export function WorkspaceSwitcherMenu({
   const [search, setSearch] = useState('');
   const [tab, setTab] = useState('workspaces');
 
-  const query = search.trim().toLowerCase();
-  const matches = ({ name }: Organization) => (name ?? '').toLowerCase().includes(query);
-  const workspaces = allWorkspaces.filter(matches);
-  const invitations = allInvitations.filter(({ organization }) => matches(organization));
+  const matches = nameMatcher(search);
+  const workspaces = allWorkspaces.filter(({ name }) => matches(name));
+  const invitations = allInvitations.filter(({ organization }) => matches(organization.name));
   const roleIn = ({ id }: Organization) => {
     const role = roles?.[id];
     return isWorkspaceRole(role) ? role : 'member';

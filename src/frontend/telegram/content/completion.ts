@@ -1,4 +1,6 @@
 import type * as Td from 'tdlib-types';
+import { nameMatcher } from '../../../shared/fold';
+import { fullName, usernameOf } from '../../foundation/format';
 
 type NamedUser = Partial<Pick<Td.user, 'first_name' | 'last_name' | 'usernames'>>;
 
@@ -7,12 +9,8 @@ export function filterMentionCandidates<User extends NamedUser>(
   users: readonly User[],
   query: string,
 ): User[] {
-  const wanted = query.trim().toLowerCase();
-  return users.filter(({ first_name, last_name, usernames }) =>
-    [`${first_name ?? ''} ${last_name ?? ''}`, usernames?.active_usernames?.[0]].some((name) =>
-      name?.toLowerCase().includes(wanted),
-    ),
-  );
+  const matches = nameMatcher(query);
+  return users.filter((user) => matches(fullName(user), usernameOf(user)));
 }
 
 export function botCommandText({

@@ -6,7 +6,7 @@ import { logFailure } from '../../foundation/observability';
 import { type ItemAction, Text, TwoColumnPicker } from '../../foundation/ui';
 import { hydrateUsers, invokeOrThrow } from '../data';
 import { EntityRow, ROW_AVATAR_PX } from './EntityRow';
-import { hasUserIdKey, type MemberItem, memberMatches, memberName, memberOfSummary } from './memberItems';
+import { hasUserIdKey, type MemberItem, memberMatcher, memberName, memberOfSummary } from './memberItems';
 import { useEntitySearch } from './useEntitySearch';
 import { itemKey, type PickerProps, useSelection } from './useSelection';
 
@@ -61,8 +61,8 @@ export function AddMembersPicker({
   const source = allowedUsers ?? contacts.value ?? NOBODY;
 
   const { available, existing } = useMemo(() => {
-    const text = typed.toLowerCase();
-    const isListed = (member: MemberItem) => hasUserIdKey(member) && memberMatches(member, text);
+    const matches = memberMatcher(typed);
+    const isListed = (member: MemberItem) => hasUserIdKey(member) && matches(member);
     const found = (search.results ?? []).flatMap((item) =>
       item.entityType === 'user' ? memberOfSummary(item.user) : [],
     );

@@ -1,4 +1,5 @@
 import { useMemo } from 'react';
+import { nameMatcher } from '../../../shared/fold';
 import { AvatarTelegram } from '../../foundation/avatars';
 import { type ItemAction, RoleTag, type RoleTagVariant, TwoColumnPicker } from '../../foundation/ui';
 import { EntityRow, ROW_AVATAR_PX } from './EntityRow';
@@ -56,10 +57,11 @@ export function ImportChatsPicker<Chat extends ChatItem>({
   ...passedOn
 }: ImportChatsPickerProps<Chat>) {
   const { add, pickerProps } = useSelection(initialSelectedChats, { title, onSubmit, onBack });
-  const text = pickerProps.searchQuery.trim().toLowerCase();
+  const text = pickerProps.searchQuery.trim();
 
   const { available, existing } = useMemo(() => {
-    const isListed = (chat: Chat) => Number.isFinite(chat.id) && chatTitle(chat).toLowerCase().includes(text);
+    const matches = nameMatcher(text);
+    const isListed = (chat: Chat) => Number.isFinite(chat.id) && matches(chatTitle(chat));
     const existingIds = new Set(existingChats.map((chat) => chat.id));
     return {
       available: availableChats.filter((chat) => !existingIds.has(chat.id) && isListed(chat)),

@@ -1,5 +1,7 @@
 import type * as Td from 'tdlib-types';
+import { nameMatcher } from '../../../shared/fold';
 import type { UserSummary } from '../../../shared/telegram-records';
+import { fullName } from '../../foundation/format';
 import { parseRawJson } from '../data';
 
 /** The known fields of a Telegram user. */
@@ -32,10 +34,8 @@ export function memberName({ first_name: first, last_name: last }: MemberItem): 
   return last ? `${first} ${last}` : first;
 }
 
-/** Whether the lower-case text is part of the member's name or of a username. */
-export function memberMatches(member: MemberItem, text: string): boolean {
-  const fullName = `${member.first_name ?? ''} ${member.last_name ?? ''}`;
-  return [fullName, ...(member.usernames?.active_usernames ?? [])].some((name) =>
-    name.toLowerCase().includes(text),
-  );
+/** Tells whether the text is part of a member's name or of a username. */
+export function memberMatcher(text: string): (member: MemberItem) => boolean {
+  const matches = nameMatcher(text);
+  return (member) => matches(fullName(member), ...(member.usernames?.active_usernames ?? []));
 }

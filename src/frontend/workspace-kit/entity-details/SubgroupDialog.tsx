@@ -1,3 +1,4 @@
+import { normalizeName } from '../../../shared/fold';
 import type { Subgroup } from '../../../shared/workspace-records';
 import { useAsyncAction } from '../../foundation/kit';
 import { activeSubgroupsOf, useOrganizationsStore, useUserStore } from '../../foundation/stores';
@@ -34,7 +35,7 @@ function SubgroupForm({ onClose, subgroup, organizationId }: Omit<SubgroupDialog
     const orgId = subgroup?.organizationId ?? organizationId;
     const name = values.name.trim();
     const isTaken = activeSubgroupsOf(useOrganizationsStore.getState(), orgId).some(
-      (other) => other.id !== subgroup?.id && other.name.toLowerCase() === name.toLowerCase(),
+      (other) => other.id !== subgroup?.id && normalizeName(other.name) === normalizeName(name),
     );
     if (!orgId || !useUserStore.getState().user_id) save.setError('Missing organization or user information');
     else if (isTaken) save.setError(`A team with the name "${name}" already exists in this organization.`);

@@ -4,10 +4,10 @@ import { SearchBar } from '../../foundation/ui';
 
 const SEARCH_DELAY_MS = 300;
 
-/** A tab's search field, and the debounced query: trimmed and in lower case. */
+/** A tab's search field, and the debounced query, trimmed. */
 export function useSearchField(placeholder: string): { field: ReactNode; query: string } {
   const [text, setText] = useState('');
-  const query = useDebouncedValue(text, SEARCH_DELAY_MS).trim().toLowerCase();
+  const query = useDebouncedValue(text, SEARCH_DELAY_MS).trim();
   const field = (
     <SearchBar
       fullWidth

@@ -1,4 +1,5 @@
 import { useRef, useState } from 'react';
+import { nameMatcher } from '../../../shared/fold';
 import { ButtonGrid, leadInto, SearchBar } from '../../foundation/ui';
 import { EMOJI_GROUPS } from '../../telegram/emoji';
 import styles from './quick-links.module.css';
@@ -7,10 +8,10 @@ import styles from './quick-links.module.css';
 export function QuickLinkEmojiPicker({ onEmojiSelect }: { onEmojiSelect(emoji: string): void }) {
   const [text, setText] = useState('');
   const list = useRef<HTMLDivElement>(null);
-  const query = text.trim().toLowerCase();
+  const matches = nameMatcher(text);
   const found = EMOJI_GROUPS.map(({ name, emojis }) => ({
     name,
-    emojis: emojis.filter((emoji) => emoji.name.toLowerCase().includes(query)),
+    emojis: emojis.filter((emoji) => matches(emoji.name)),
   })).filter(({ emojis }) => emojis.length > 0);
   return (
     <>

@@ -1,5 +1,6 @@
 import { type ReactNode, useRef } from 'react';
 import type * as Td from 'tdlib-types';
+import { nameMatcher } from '../../../../shared/fold';
 import { AvatarTelegram } from '../../../foundation/avatars';
 import { fullName, usernameOf } from '../../../foundation/format';
 import { Users } from '../../../foundation/icons';
@@ -7,8 +8,7 @@ import { EmptyState, MemberRow, SearchBar, SettingsCard, useFocusSuccession } fr
 
 /** Whether the user's name or username contains the text, as typed. */
 export function matchesName(user: Td.user, text: string): boolean {
-  const name = `${user.first_name ?? ''} ${user.last_name ?? ''}`;
-  return [name, usernameOf(user)].some((field) => field.toLowerCase().includes(text.toLowerCase()));
+  return nameMatcher(text)(fullName(user), usernameOf(user));
 }
 
 interface UserListProps {

@@ -1,6 +1,7 @@
 /** The state of one member list, and the pure functions that update it. */
 import type * as Td from 'tdlib-types';
 import { sameEntries, sameFields, sameItems, sameJson } from '../../../../shared/equality';
+import { foldText } from '../../../../shared/fold';
 import type {
   MemberListItem,
   MembershipEntityType,
@@ -61,7 +62,7 @@ export type GridContexts = Record<string, MembershipGridContext>;
 type GridRows = Pick<MembershipGridContext, 'orderedUserIds' | 'membershipsByUserId' | 'tombstones'>;
 
 const noUndiscoveredMembers: readonly UndiscoveredMember[] = [];
-const normalizeSearch = (text: string) => text.trim().toLowerCase();
+const normalizeSearch = (text: string) => foldText(text.trim());
 
 /** Queries with the same key share one list; the page size is not part of it. */
 export function membershipScopeKey(query: Omit<MembershipGridQuery, 'pageSize'>): string {

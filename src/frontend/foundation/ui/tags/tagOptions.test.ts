@@ -16,6 +16,7 @@ describe('tagChoices', () => {
     { search: '', limit: 10, matches: ['alpha', 'Alphabet', 'Beta', 'Gone', 'Öl'], canCreate: false },
     { search: '  ALPHA ', limit: 10, matches: ['alpha', 'Alphabet'], canCreate: false },
     { search: 'O\u0308L', limit: 10, matches: ['Öl'], canCreate: false },
+    { search: 'ol', limit: 10, matches: ['Öl'], canCreate: true },
     { search: 'gone', limit: 10, matches: ['Gone'], canCreate: false },
     { search: 'alph', limit: 10, matches: ['alpha', 'Alphabet'], canCreate: true },
     { search: 'new one', limit: 10, matches: [], canCreate: true },

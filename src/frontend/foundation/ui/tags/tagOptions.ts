@@ -1,4 +1,4 @@
-import { foldText } from '../../../../shared/fold';
+import { nameMatcher, normalizeName } from '../../../../shared/fold';
 
 export interface TagPickerOption {
   id: string;
@@ -24,6 +24,9 @@ export function isArchived(option: TagPickerOption): boolean {
   return option.status === 'archived';
 }
 
+/** "Café" may stand beside "Cafe": what finds a label does not make it the same. */
+const labelKey = (name: string) => normalizeName(name.normalize());
+
 /** Computes what the picker shows for a search text. */
 export function tagChoices(
   values: readonly TagPickerOption[],
@@ -32,10 +35,10 @@ export function tagChoices(
   maxValues: number,
 ): TagChoices {
   const query = search.trim();
-  const wanted = foldText(query);
-  const matches = sortTags(options).filter(({ name }) => foldText(name).includes(wanted));
+  const isFound = nameMatcher(query);
+  const matches = sortTags(options).filter(({ name }) => isFound(name));
   const isAtLimit = values.length >= maxValues;
-  const exact = matches.find(({ name }) => foldText(name) === wanted);
+  const exact = matches.find(({ name }) => labelKey(name) === labelKey(query));
   return {
     query,
     matches,

@@ -1,5 +1,6 @@
 import { useMemo, useState } from 'react';
 import { Virtuoso } from 'react-virtuoso';
+import { nameMatcher } from '../../../../shared/fold';
 import { AvatarTelegram } from '../../../foundation/avatars';
 import { formatCount, fullName } from '../../../foundation/format';
 import { Check, ContactBook } from '../../../foundation/icons';
@@ -38,9 +39,9 @@ function ContactSelectorDialog({ title, selectedIds, onSaved, onClose }: Selecti
   const [selected, setSelected] = useState(opening);
   const [query, setQuery] = useState('');
   const rows = useMemo(() => {
-    const wanted = query.trim().toLowerCase();
+    const matches = nameMatcher(query);
     return (contacts.value ?? [])
-      .filter((user) => fullName(user).toLowerCase().includes(wanted))
+      .filter((user) => matches(fullName(user)))
       .sort((a, b) => Number(opening.has(b.id)) - Number(opening.has(a.id)));
   }, [contacts.value, query, opening]);
 

@@ -52,6 +52,12 @@ export function nameMatcher(typed: string): (...names: (string | null | undefine
   return (...names) => names.some((name) => foldText(name ?? '').includes(wanted));
 }
 
+/** The text with "0" to "9" for the digits of Arabic, Persian and full-width keyboards, as servers expect them. */
+export function withPlainDigits(text: string): string {
+  // In all three rows the last four bits of a digit are its value.
+  return text.replace(/[٠-٩۰-۹０-９]/g, (digit) => String(digit.charCodeAt(0) & 15));
+}
+
 /** The name by which contacts and their labels are sorted and told apart. The backend applies the same rule. */
 export function normalizeName(name: string): string {
   return name.trim().toLowerCase();

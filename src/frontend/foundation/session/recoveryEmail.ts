@@ -6,6 +6,7 @@ import {
   updateUserAttributes,
 } from 'aws-amplify/auth';
 import { SingleFlight } from '../../../shared/concurrency';
+import { withPlainDigits } from '../../../shared/fold';
 import { failUnlessDone } from '../../../shared/lost-answers';
 import { parseRecord } from '../../../shared/records';
 import { createStore, guardSession, registerReset } from '../stores';
@@ -121,7 +122,11 @@ export const resendRecoveryEmailCode = updateRecoveryEmail;
 export async function confirmRecoveryEmail(code: string): Promise<void> {
   const awaited = readAwaited()?.email;
   await failUnlessDone(
-    () => confirmUserAttribute({ userAttributeKey: 'email', confirmationCode: code.replace(/\s/g, '') }),
+    () =>
+      confirmUserAttribute({
+        userAttributeKey: 'email',
+        confirmationCode: withPlainDigits(code).replace(/\s/g, ''),
+      }),
     async () => {
       const { email, isVerified } = await fetchPoolEmail();
       return isVerified && email === (awaited ?? email);

@@ -1,5 +1,6 @@
 /** Interprets Telegram's authorisation states for the sign-in flow. */
 import type * as Td from 'tdlib-types';
+import { withPlainDigits } from '../../../shared/fold';
 import { authErrorText, notRegisteredMessage } from './authErrors';
 
 const DEFAULT_CODE_LENGTH = 5;
@@ -50,4 +51,4 @@ export function resendDeadlineOf(state: Td.AuthorizationState, now: number): num
   return next_type && Number.isFinite(timeout) && timeout >= 0 ? now + timeout * 1000 : null;
 }
 
-export const digitsOf = (text: string): string => text.replace(/\D/g, '');
+export const digitsOf = (text: string): string => withPlainDigits(text).replace(/\D/g, '');

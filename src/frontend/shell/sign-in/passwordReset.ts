@@ -1,4 +1,5 @@
 import { errorName } from '../../../shared/error-text';
+import { withPlainDigits } from '../../../shared/fold';
 import { failUnlessDone } from '../../../shared/lost-answers';
 import { logFailure } from '../../foundation/observability';
 import { authErrorMessage } from './authErrors';
@@ -42,7 +43,7 @@ export class PasswordReset {
     const { stage, resolvedPhoneNumber: username } = get();
     if (stage.step !== 'reset_password_confirm') return;
     const { newPassword, newPasswordConfirm } = stage;
-    const confirmationCode = stage.resetCode.replace(/\s/g, '');
+    const confirmationCode = withPlainDigits(stage.resetCode).replace(/\s/g, '');
     const flowError = confirmationCode
       ? newPasswordProblem(newPassword, newPasswordConfirm)
       : 'Enter the reset code.';

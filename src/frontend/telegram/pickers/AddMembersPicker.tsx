@@ -63,17 +63,18 @@ export function AddMembersPicker({
   const { available, existing } = useMemo(() => {
     const matches = memberMatcher(typed);
     const isListed = (member: MemberItem) => hasUserIdKey(member) && matches(member);
-    const found = (search.results ?? []).flatMap((item) =>
-      item.entityType === 'user' ? memberOfSummary(item.user) : [],
-    );
+    // Telegram knows more spellings of a name, so its finds are narrowed only while somebody types on.
+    const found = (search.results ?? [])
+      .flatMap((item) => (item.entityType === 'user' ? memberOfSummary(item.user) : []))
+      .filter((member) => (typed === searched ? hasUserIdKey(member) : isListed(member)));
     const taken = new Set([...existingMembers.map(itemKey), ...existingMemberIds.map(String)]);
     // Removes duplicates: contacts take precedence over search results.
     const isNew = (member: MemberItem) => !taken.has(itemKey(member)) && taken.add(itemKey(member));
     return {
-      available: [...source, ...found].filter((member) => isNew(member) && isListed(member)),
+      available: [...source.filter(isListed), ...found].filter(isNew),
       existing: existingMembers.filter(isListed),
     };
-  }, [source, search.results, existingMembers, existingMemberIds, typed]);
+  }, [source, search.results, existingMembers, existingMemberIds, typed, searched]);
 
   const isLoading = contacts.loading || search.isLoading;
   return (

@@ -88,7 +88,7 @@ describe('the search', () => {
 });
 
 it('offers contacts and found people once each, without those who are members already', async () => {
-  const names: Record<string, string> = { 1: 'Anna', 2: 'Annika', 3: 'Anne', 4: 'Bob', 5: 'Annette' };
+  const names: Record<string, string> = { 1: 'Anna', 2: 'Annika', 3: 'Anne', 4: 'Bob', 5: 'Анна' };
   bridge.answerTelegram('getContacts', { user_ids: [1, 2, 3, 4] });
   bridge.answer('entity:hydrateUsers', ({ userIds }) =>
     userIds.map((id) => ({ user: { id: Number(id), first_name: names[id] } })),

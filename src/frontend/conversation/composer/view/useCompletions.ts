@@ -35,13 +35,14 @@ export function useCompletions(chat: Td.chat, text: string) {
   const foundMembers = useSearch(
     chat.type._ === 'chatTypeSupergroup' ? mention.query : null,
     SEARCH_DELAY_MS,
-    (query) => searchMembersByName(chat, query),
+    async (query) => ({ query, members: await searchMembersByName(chat, query) }),
   );
-  const filteredMembers = useMemo(
-    () =>
-      mention.query === null ? [] : filterMentionCandidates(allMembers ?? foundMembers ?? [], mention.query),
-    [allMembers, foundMembers, mention.query],
-  );
+  const filteredMembers = useMemo(() => {
+    if (mention.query === null) return [];
+    // Telegram knows more spellings of a name, so its finds are narrowed only while somebody types on.
+    if (foundMembers?.query === mention.query) return foundMembers.members;
+    return filterMentionCandidates(allMembers ?? foundMembers?.members ?? [], mention.query);
+  }, [allMembers, foundMembers, mention.query]);
   const suggestions = useSearch(shortcode.query, SEARCH_DELAY_MS, async (query) => ({
     query,
     items: await loadEmojiSuggestions(query, isPremium),

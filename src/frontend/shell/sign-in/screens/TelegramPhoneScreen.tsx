@@ -38,8 +38,10 @@ export function TelegramPhoneScreen({
 
   /** The part of the typed text to keep. A number with its own calling code selects the country. */
   function takeNumber(text: string): string {
-    const digits = digitsOf(text);
-    if (!/^[^\d+]*\+/.test(text)) return digits;
+    const typed = digitsOf(text);
+    // Most countries dial 00 for the plus sign.
+    if (!/^[^\d+]*\+/.test(text) && !typed.startsWith('00')) return typed;
+    const digits = typed.replace(/^00/, '');
     const named = countryOfNumber(digits);
     if (!named) return `+${digits}`;
     if (named.callingCode !== country.callingCode) setCountry(named);

@@ -1,5 +1,7 @@
 import { getCountries, getCountryCallingCode } from 'libphonenumber-js/min';
 import numberingPlan from 'libphonenumber-js/min/metadata';
+import { foldText } from '../../../../shared/fold';
+import { digitsOf } from '../authorizationStates';
 
 export interface Country {
   /** The two-letter region code in capitals. */
@@ -42,17 +44,12 @@ export function countryOfNumber(digits: string): Country | undefined {
   return COUNTRY_CALLING_CODES.find(({ iso2 }) => iso2 === regions[0]);
 }
 
-function normalizeSearchText(text: string): string {
-  return text
-    .normalize('NFD')
-    .replace(/[\u0300-\u036f]/g, '')
-    .toLowerCase()
-    .trim();
-}
+/** What people call a country whose region code is another. */
+const abbreviations: Readonly<Record<string, string>> = { uk: 'gb', usa: 'us', uae: 'ae' };
 
 /** The ways in which a query can match a country, best first. */
 const matchClasses: ReadonlyArray<(query: string, name: string, iso2: string) => boolean> = [
-  (query, _name, iso2) => iso2 === query,
+  (query, _name, iso2) => iso2 === (abbreviations[query] ?? query),
   (query, name) => name.startsWith(query),
   (query, name) => name.split(/[\s,()'-]+/).some((word) => word.startsWith(query)),
   (query, name) => name.includes(query),
@@ -60,13 +57,13 @@ const matchClasses: ReadonlyArray<(query: string, name: string, iso2: string) =>
 
 /** The countries that match a name, a region code or a calling code, best matches first. */
 export function rankCountryMatches(text: string, countries = COUNTRY_CALLING_CODES): readonly Country[] {
-  const query = normalizeSearchText(text);
+  const query = foldText(text.trim());
   if (!query) return countries;
-  const digits = /^\+?(\d+)$/.exec(query)?.[1];
+  const digits = /^\+?\p{Nd}+$/u.test(query) && digitsOf(query);
   if (digits) return countries.filter(({ callingCode }) => callingCode.startsWith(`+${digits}`));
   return countries
     .map((country) => {
-      const name = normalizeSearchText(country.name);
+      const name = foldText(country.name);
       return {
         country,
         rank: matchClasses.findIndex((matches) => matches(query, name, country.iso2.toLowerCase())),

@@ -30,6 +30,10 @@ it.each([
   ['united', ['US', 'AE', 'GB']],
   ['+44', ['GG', 'IM', 'JE', 'GB']],
   ['cote', ['CI']],
+  ["Côte d'I", ['CI']],
+  ['UK', ['GB', 'UA']],
+  ['usa', ['US']],
+  ['+۹۸', ['IR']],
   ['+', []],
 ])('finds countries for "%s"', (query, regions) => {
   expect(rankCountryMatches(query).map(({ iso2 }) => iso2)).toEqual(regions);
@@ -61,6 +65,9 @@ it.each([
   ['+999 12', '+99912'],
   ['+49 0151 23456789', '+4915123456789'],
   ['+39 06 1234 5678', '+390612345678'],
+  ['0049 170 1234567', '+491701234567'],
+  ['۰۰۹۸ ۹۱۲ ۳۴۵ ۶۷۸۹', '+989123456789'],
+  ['+٩٦٤ ٧٩٠ ١٢٣ ٤٥٦٧', '+9647901234567'],
 ])('sends %s as it is, typed or pasted', async (text, sent) => {
   const send = vi.fn();
   render(<Screen send={send} />);
@@ -92,4 +99,8 @@ it('takes a pasted code, and keeps the other digits in place when one is correct
   expect(shown()).toBe('1_345');
   await userEvent.keyboard('98');
   expect(shown()).toBe('19845');
+  await userEvent.paste('۱۲۳٤٥');
+  expect(shown()).toBe('12345');
+  await userEvent.keyboard('۶');
+  expect(shown()).toBe('12346');
 });

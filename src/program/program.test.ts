@@ -2,14 +2,17 @@ import { randomBytes } from 'node:crypto';
 import { existsSync, mkdirSync, readFileSync } from 'node:fs';
 import { join } from 'node:path';
 import Database from 'better-sqlite3';
-import { afterEach, beforeAll, beforeEach, describe, expect, it, vi } from 'vitest';
+import { afterEach, beforeAll, beforeEach, describe, expect, it, onTestFinished, vi } from 'vitest';
 import { createTelegram, type SandboxTelegram } from '../../sandbox/telegram';
 import { generateWorld } from '../../sandbox/world';
+import { findDiskObstacle } from '../platform/disk-obstacle';
 import { createScriptedShell, type ScriptedShell, type ScriptedShellOptions } from '../platform/scripted';
 import { closeDatabase, getDb } from '../services/sqlite';
 import { type LogRecord, setEventLogger } from '../shared/log-record';
 import { startProgram } from '.';
 import { quitDecision } from './program';
+
+vi.mock('../platform/disk-obstacle', { spy: true });
 
 const world = generateWorld({ workspaceSizes: [2] });
 let shell: ScriptedShell;
@@ -188,6 +191,25 @@ describe('starting', () => {
     expect(shell.dialogs.shown).toEqual([]);
     expect(windows()).toEqual([]);
   });
+});
+
+it('warns once each time that the disk fills up while it runs', async () => {
+  vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout'] });
+  onTestFinished(() => void vi.mocked(findDiskObstacle).mockReset());
+  await start();
+  while (windows().length === 0) await new Promise(setImmediate);
+  const warnings = async (obstacle: string | null) => {
+    vi.mocked(findDiskObstacle).mockReturnValue(obstacle);
+    await vi.advanceTimersByTimeAsync(120_000);
+    return shell.dialogs.shown.length;
+  };
+  expect(await warnings(null)).toBe(0);
+  expect(await warnings('The disk is full.')).toBe(1);
+  expect(shell.dialogs.shown).toMatchObject([
+    { title: 'ZULVO cannot save anything', message: 'The disk is full.' },
+  ]);
+  expect(await warnings(null)).toBe(1);
+  expect(await warnings('The disk is full.')).toBe(2);
 });
 
 describe('quitting', () => {

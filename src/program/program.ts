@@ -7,8 +7,10 @@ import type { MainWindows } from '../core/window';
 import { findDiskObstacle } from '../platform/disk-obstacle';
 import type { DesktopShell, ShellWindow } from '../platform/shell';
 import { closeDatabase } from '../services/sqlite';
+import { systemClock } from '../shared/concurrency';
 import { errorMessage } from '../shared/error-text';
 import { logEvent, logFailure } from '../shared/log-record';
+import { MINUTE_MS } from '../shared/time-units';
 import type { TdChangeBus } from '../telegram/mirror';
 import type { TelegramPort } from '../telegram/port';
 import type { TdListPrimer } from '../telegram/runtime';
@@ -18,6 +20,7 @@ import type { MainServices } from './initialize';
 const DRAIN_TIMEOUT_MS = 5_000;
 /** A shutdown before an update that takes longer is logged. */
 const SLOW_SHUTDOWN_MS = 12_000;
+const DISK_CHECK_INTERVAL_MS = MINUTE_MS;
 
 /** The parts that exist from the moment the program has loaded until it ends. */
 export interface ProgramParts {
@@ -55,6 +58,9 @@ export class Program {
   private shutdown: Promise<void> | null = null;
   private shutdownComplete = false;
   private openingWindow: Promise<ShellWindow> | null = null;
+  /** What the last look at the disk has found. */
+  private diskObstacle: string | null = null;
+  private stopDiskWatch = () => {};
 
   constructor(private readonly parts: ProgramParts) {}
 
@@ -65,7 +71,7 @@ export class Program {
     try {
       await this.ensureMainInitialized();
       await this.openWindow();
-      await this.warnOfDiskObstacle();
+      await this.watchDisk();
       await this.adviseApplicationsFolder();
     } catch (error) {
       await this.handleStartFailure(error);
@@ -234,6 +240,7 @@ export class Program {
     logEvent('info', 'app.shutdown.begin', { hasMainProcessServices: services !== null });
     account.accountLifecycle.beginShutdown();
     tdChangeBus.stop();
+    this.stopDiskWatch();
     services?.updateControlManager.stop();
     services?.disposeIpc();
     services?.supervisor.stop();
@@ -253,17 +260,23 @@ export class Program {
     logEvent('info', 'app.shutdown.complete');
   }
 
-  /** The window opens nevertheless, but much in it would wait for ever. */
-  private async warnOfDiskObstacle(): Promise<void> {
-    const message = findDiskObstacle(this.parts.profileFolder);
-    if (!message) return;
-    await this.parts.shell.dialogs.message({
-      type: 'warning',
-      title: 'ZULVO cannot save anything',
-      message,
-      detail: 'Until that is mended, ZULVO cannot keep what you write or receive.',
-      buttons: ['OK'],
-    });
+  /** Warns each time that nothing can be saved any more. The window stays open, but much in it would wait for ever. */
+  private async watchDisk(): Promise<void> {
+    const known = this.diskObstacle;
+    this.diskObstacle = findDiskObstacle(this.parts.profileFolder);
+    if (this.diskObstacle && !known) {
+      const warning = this.parts.shell.dialogs.message({
+        type: 'warning',
+        title: 'ZULVO cannot save anything',
+        message: this.diskObstacle,
+        detail: 'Until that is mended, ZULVO cannot keep what you write or receive.',
+        buttons: ['OK'],
+      });
+      await warning.catch((error) => logFailure('app.disk_warning_failed', error));
+    }
+    if (!this.shutdown) {
+      this.stopDiskWatch = systemClock.after(DISK_CHECK_INTERVAL_MS, () => void this.watchDisk());
+    }
   }
 
   /** macOS runs a program in quarantine from a random place until it is moved. */

@@ -2,7 +2,7 @@ import { useState } from 'react';
 import { Refresh } from '../../foundation/icons';
 import { useAsyncAction } from '../../foundation/kit';
 import { logFailureAs } from '../../foundation/observability';
-import { useSelectedWorkspaceStore } from '../../foundation/stores';
+import { useOrganizationsStore, useSelectedWorkspaceStore } from '../../foundation/stores';
 import { Alert, Button, FieldInput } from '../../foundation/ui';
 import { clampEntityName, validateWorkspaceName } from '../../workspace-kit/entity-details';
 import { ParticleBackground } from './ParticleBackground';
@@ -18,6 +18,7 @@ export function OrganizationStarter({
 }) {
   const [name, setName] = useState('');
   const isRefreshing = useSelectedWorkspaceStore((state) => state.recoveryState === 'loading');
+  const invitations = useOrganizationsStore((state) => state.workspaceInvitations);
   const creation = useAsyncAction(onCreateOrganization);
   const nameError = validateWorkspaceName(name);
   const refresh = () => {
@@ -34,11 +35,21 @@ export function OrganizationStarter({
         }}
       >
         <h1>Let's Start Building</h1>
-        <p>
-          Please create a workspace to continue. Workspaces help you manage and collaborate with your team
-          effectively.
-        </p>
-        <p>To get started, create a new workspace.</p>
+        {invitations.map(({ organization }) => (
+          <Alert key={organization.id}>
+            You are invited to <strong dir="auto">{organization.name}</strong>. To join, open “Select Workspace”
+            at the top of the window, and accept under “Invitations”.
+          </Alert>
+        ))}
+        {invitations.length === 0 && (
+          <>
+            <p>
+              Please create a workspace to continue. Workspaces help you manage and collaborate with your team
+              effectively.
+            </p>
+            <p>To get started, create a new workspace.</p>
+          </>
+        )}
         <FieldInput
           fullWidth
           label="Workspace Name"

@@ -1,6 +1,7 @@
 import { act, fireEvent, screen } from '@testing-library/react';
 import { expect, test } from 'vitest';
-import { useSelectedWorkspaceStore } from '../../foundation/stores';
+import type { WorkspaceInvitation } from '../../../shared/workspace-records';
+import { useOrganizationsStore, useSelectedWorkspaceStore } from '../../foundation/stores';
 import { renderInPage, scriptBridge } from '../../foundation/testing';
 import { OrganizationDashboard } from './OrganizationDashboard';
 
@@ -18,4 +19,17 @@ test('the starter waits for the recovery, and a failed creation shows its error 
   fireEvent.click(screen.getByRole('button', { name: 'Create Workspace' }));
   expect((await screen.findByRole('alert')).textContent).toContain('Too many workspaces');
   expect(field.value).toHaveLength(80);
+});
+
+test('the starter tells somebody who is invited where to accept, not to create a workspace', () => {
+  useSelectedWorkspaceStore.setState({ recoveryState: 'idle' });
+  renderInPage(<OrganizationDashboard />);
+  screen.getByText(/^Please create a workspace/);
+
+  const organization = { id: 'harbour', name: 'Harbour' };
+  act(() =>
+    useOrganizationsStore.setState({ workspaceInvitations: [{ organization } as WorkspaceInvitation] }),
+  );
+  expect(screen.getByRole('status').textContent).toMatch(/^You are invited to Harbour\..*“Invitations”/);
+  expect(screen.queryByText(/create a (new )?workspace/)).toBeNull();
 });

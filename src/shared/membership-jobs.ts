@@ -72,6 +72,32 @@ export interface BulkMembershipReportRequest {
   search?: string;
 }
 
+/** Failures that another attempt in Telegram cannot fix. */
+export const nonRetryableMembershipErrorCodes: readonly string[] = [
+  'supergroup_upgrade_failed',
+  'managed_chat_not_supergroup',
+  'legacy_repair_deferred',
+  'legacy_repair_failed',
+  'legacy_offboard_failed',
+  'canonical_onboard_failed',
+  'subgroup_restore_failed',
+  'tdlib_unavailable',
+  'chat_inaccessible',
+  'unsupported_chat_type',
+  'channel_not_supported',
+  'upgrade_failed',
+  'upgrade_alias_missing',
+  'supergroup_resolution_failed',
+  'membership_changed',
+  'not_mutual_contact',
+  'banned',
+  'in_too_many_chats',
+  'chat_full',
+];
+
+export const isRetryableMembershipFailure = (errorCode: string): boolean =>
+  !nonRetryableMembershipErrorCodes.includes(errorCode);
+
 export interface FailedMembershipUser {
   userId: number;
   /** Absent for somebody whom the Telegram client does not know yet. */

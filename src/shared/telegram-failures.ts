@@ -8,6 +8,11 @@ export type TelegramFailure =
   /** The administrators have been asked to let the user in. */
   | 'join_requested'
   | 'privacy_restricted'
+  /** Somebody who has left a group can return by a link, or be added by a mutual contact. */
+  | 'not_mutual_contact'
+  | 'banned'
+  | 'in_too_many_chats'
+  | 'chat_full'
   | 'emoji_refused'
   | 'insufficient_rights'
   | 'chat_unavailable'
@@ -29,6 +34,10 @@ const rules: readonly FailureRule[] = [
   { failure: 'not_member', words: /USER_NOT_PARTICIPANT/i },
   { failure: 'join_requested', words: /INVITE_REQUEST_SENT/i },
   { failure: 'privacy_restricted', words: /PRIVACY/i },
+  { failure: 'not_mutual_contact', words: /USER_NOT_MUTUAL_CONTACT/i },
+  { failure: 'banned', words: /USER_KICKED/i },
+  { failure: 'in_too_many_chats', words: /USER_CHANNELS_TOO_MUCH/i },
+  { failure: 'chat_full', words: /USERS_TOO_MUCH/i },
   { failure: 'emoji_refused', words: /EMOJI_NOT_ALLOWED/i },
   { failure: 'insufficient_rights', words: /RIGHT|ADMIN|FORBIDDEN/i },
   {

@@ -1,28 +1,10 @@
+import { isRetryableMembershipFailure } from '../../shared/membership-jobs';
 import {
   ACCOUNT_RESTRICTED_TEXT,
   type TelegramFailure,
   telegramErrorText,
   telegramFailure,
 } from '../../shared/telegram-failures';
-
-/** Failures found before a job began that another attempt in Telegram cannot fix. */
-export const nonRetryableMembershipErrorCodes = [
-  'supergroup_upgrade_failed',
-  'managed_chat_not_supergroup',
-  'legacy_repair_deferred',
-  'legacy_repair_failed',
-  'legacy_offboard_failed',
-  'canonical_onboard_failed',
-  'subgroup_restore_failed',
-  'tdlib_unavailable',
-  'chat_inaccessible',
-  'unsupported_chat_type',
-  'channel_not_supported',
-  'upgrade_failed',
-  'upgrade_alias_missing',
-  'supergroup_resolution_failed',
-  'membership_changed',
-] as const;
 
 /** After a request without an answer, when Telegram could not be asked what became of it either. */
 export const OUTCOME_UNKNOWN = {
@@ -46,7 +28,7 @@ const failureTexts: Partial<Record<TelegramFailure, string>> = {
 export function classifyMembershipError(error: unknown): { code: string; message: string } {
   const failure = telegramFailure(error);
   const message = failureTexts[failure];
-  return message
-    ? { code: failure, message }
-    : { code: 'telegram_error', message: membershipErrorText(error) };
+  if (message) return { code: failure, message };
+  const code = isRetryableMembershipFailure(failure) ? 'telegram_error' : failure;
+  return { code, message: membershipErrorText(error) };
 }

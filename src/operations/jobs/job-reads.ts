@@ -1,14 +1,15 @@
 /** Jobs and their tasks as the page sees them. */
 import { clampLimit, containsPattern, type Db, prepared } from '../../services/sqlite';
-import type {
-  BulkMembershipJobRecord,
-  BulkMembershipJobReport,
-  BulkMembershipReportRequest,
-  BulkMembershipTaskRecord,
-  FailedMembershipUser,
+import {
+  type BulkMembershipJobRecord,
+  type BulkMembershipJobReport,
+  type BulkMembershipReportRequest,
+  type BulkMembershipTaskRecord,
+  type FailedMembershipUser,
+  nonRetryableMembershipErrorCodes,
 } from '../../shared/membership-jobs';
 import { type DecisionNamesRow, decisionNames, withPeople } from '../decision-names';
-import { HAS_FAILURES, RETRYABLE } from './tables';
+import { HAS_FAILURES } from './tables';
 
 const MAX_LISTED_JOBS = 100;
 const DEFAULT_PAGE_SIZE = 100;
@@ -21,8 +22,9 @@ const jobRecords = `
     total_assignments AS totalAssignments, total_tasks AS totalTasks,
     completed_tasks AS completedTasks, succeeded_assignments AS succeededAssignments,
     failed_assignments AS failedAssignments,
-    (SELECT total(json_array_length(failed_users_json)) FROM td_bulk_membership_tasks
-     WHERE job_id = job.job_id AND ${RETRYABLE}) AS retryableFailedAssignments,
+    (SELECT count(*) FROM td_bulk_membership_tasks, json_each(failed_users_json) AS failed
+     WHERE job_id = job.job_id AND ${HAS_FAILURES} AND failed.value ->> 'errorCode' NOT IN (
+       ${nonRetryableMembershipErrorCodes.map((code) => `'${code}'`).join(', ')})) AS retryableFailedAssignments,
     cancelled_assignments AS cancelledAssignments, min_delay_ms AS minDelayMs, max_delay_ms AS maxDelayMs,
     pause_until_ms AS pauseUntilMs, error_message AS errorMessage, created_at_ms AS createdAtMs,
     updated_at_ms AS updatedAtMs, completed_at_ms AS completedAtMs

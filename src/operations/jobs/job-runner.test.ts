@@ -350,6 +350,22 @@ describe('refusals', () => {
     expect(core.page.received('td:bulkMembershipJobsChanged')).toHaveLength(told);
   });
 
+  it('does not ask again for somebody whom only a mutual contact may add', async () => {
+    const refusals: Record<number, string> = { 2: 'USER_NOT_MUTUAL_CONTACT', 3: 'CHAT_MEMBER_ADD_FAILED' };
+    react = ({ userIds }) => {
+      const refused = userIds.find((id) => refusals[id]);
+      if (refused) refuse(refusals[refused]!);
+    };
+    const jobId = await create({ userIds: users(4) });
+    await run();
+    expect(jobs.get(jobId)).toMatchObject({ failedAssignments: 2, retryableFailedAssignments: 1 });
+    changes.length = 0;
+    jobs.retryFailures(jobId);
+    await run();
+    expect(changes.map(({ userIds }) => userIds)).toEqual([[3]]);
+    expect(outcome(jobId)).toEqual(['completed', 2, 2, 0]);
+  });
+
   it.each(['Chat not found', 'Chat is deactivated'])(
     'follows an upgraded group after "%s", doing nothing twice',
     async (text) => {

@@ -2,8 +2,8 @@
 import { type Db, prepared } from '../../services/sqlite';
 import { createSuffixSource, randomSuffix } from '../ids';
 import type { JobPlan, MembershipTaskPlan } from './plan';
-import { OPEN, RETRYABLE, readTasks, refreshJob, writeTask } from './tables';
-import { retried } from './task';
+import { HAS_FAILURES, OPEN, readTasks, refreshJob, writeTask } from './tables';
+import { isRetryable, retried } from './task';
 
 const ID_SUFFIX_LENGTH = 8;
 
@@ -136,7 +136,7 @@ export function cancelJob(db: Db, jobId: string, now: number): void {
 
 /** Queues the failed users again; returns whether there were any. */
 export function retryJobFailures(db: Db, jobId: string, now: number): boolean {
-  const tasks = readTasks(db, `job_id = ? AND ${RETRYABLE}`, jobId);
+  const tasks = readTasks(db, `job_id = ? AND ${HAS_FAILURES}`, jobId).filter(isRetryable);
   if (tasks.length === 0) return false;
   const { status, holdReason } = beginning('td_bulk_membership_jobs.account_user_id', 'action');
   updateJob(db, jobId, now, `status = ${status}, hold_reason = ${holdReason}, completed_at_ms = NULL`);

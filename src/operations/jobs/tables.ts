@@ -1,6 +1,5 @@
 /** Reads and writes jobs, their tasks and counters, always in the caller's transaction. */
 import { type Db, prepared } from '../../services/sqlite';
-import { nonRetryableMembershipErrorCodes } from './errors';
 import type { Task } from './task';
 
 /**
@@ -8,9 +7,6 @@ import type { Task } from './task';
  */
 export const OPEN = "status IN ('pending', 'running')";
 export const HAS_FAILURES = 'failed_users_json IS NOT NULL';
-export const RETRYABLE = `${HAS_FAILURES} AND COALESCE(error_code, '') NOT IN (${nonRetryableMembershipErrorCodes
-  .map((code) => `'${code}'`)
-  .join(', ')})`;
 
 type TaskRow = Omit<Task, 'userIds' | 'failedUsers' | 'isJobCancelled'> & {
   userIds: string;

@@ -2,10 +2,11 @@
  * A task and its transitions, without I/O. Each user planned for a task is, at any time, exactly one of: done
  * (`successCount`), failed (`failedUsers`), waiting (`userIds` of an open task), or else cancelled.
  */
-import type {
-  BulkMembershipTaskRecord,
-  FailedMembershipUser,
-  MembershipExecutionMode,
+import {
+  type BulkMembershipTaskRecord,
+  type FailedMembershipUser,
+  isRetryableMembershipFailure,
+  type MembershipExecutionMode,
 } from '../../shared/membership-jobs';
 
 export interface Task {
@@ -111,11 +112,16 @@ export function waiting(task: Task, now: number): Task {
   return isWanted ? { ...task, ...reopened } : cancelled(task, now);
 }
 
-/** The task with its failed users waiting again. */
+const mayRetry = ({ errorCode }: FailedMembershipUser) => isRetryableMembershipFailure(errorCode);
+
+export const isRetryable = ({ failedUsers }: Task): boolean => failedUsers.some(mayRetry);
+
+/** The task with those of its failed users waiting again for whom another attempt can help. */
 export function retried(task: Task): Task {
-  const failedIds = task.failedUsers.map(({ userId }) => userId);
-  if (isOpen(task)) return { ...task, userIds: [...task.userIds, ...failedIds], failedUsers: [] };
-  return { ...task, ...reopened, userIds: failedIds, failedUsers: [], attemptCount: 0 };
+  const userIds = task.failedUsers.filter(mayRetry).map(({ userId }) => userId);
+  const failedUsers = task.failedUsers.filter((user) => !mayRetry(user));
+  if (isOpen(task)) return { ...task, userIds: [...task.userIds, ...userIds], failedUsers };
+  return { ...task, ...reopened, userIds, failedUsers, attemptCount: 0 };
 }
 
 /** The task without these users, who count as cancelled; the same object if it has none of them. */

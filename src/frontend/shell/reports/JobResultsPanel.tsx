@@ -1,8 +1,13 @@
 import { Virtuoso } from 'react-virtuoso';
-import type { BulkMembershipJobRecord, BulkMembershipTaskRecord } from '../../../shared/membership-jobs';
+import {
+  type BulkMembershipJobRecord,
+  type BulkMembershipTaskRecord,
+  isRetryableMembershipFailure,
+} from '../../../shared/membership-jobs';
 import { Alert, EmptyState, SearchBar, SegmentedControl } from '../../foundation/ui';
+import { refusalSentence } from '../../telegram/data';
 import styles from './reports.module.css';
-import { humanizeCode, isSettled, needsManualRerun } from './reportTexts';
+import { humanizeCode, needsManualRerun } from './reportTexts';
 import { useJobResults } from './useJobResults';
 
 /** The job whose results are open, and the chosen filter. */
@@ -79,9 +84,9 @@ function TaskRow({ task }: { task: BulkMembershipTaskRecord }) {
       {task.failedUsers.map(({ userId, userLabel, errorCode, errorMessage }) => (
         <div key={userId} className={styles.outcome}>
           <span>{userLabel || `User ${userId}`}</span>
-          <p>{errorMessage}</p>
+          <p>{refusalSentence(errorMessage)}</p>
           {needsManualRerun(errorCode) && <small data-tone="warning">Rerun subgroup action</small>}
-          {!needsManualRerun(errorCode) && !isSettled(errorCode) && <small>Retry available</small>}
+          {isRetryableMembershipFailure(errorCode) && <small>Retry available</small>}
         </div>
       ))}
     </div>

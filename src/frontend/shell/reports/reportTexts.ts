@@ -11,9 +11,6 @@ const MANUAL_RERUN_CODES = new Set([
   'subgroup_restore_failed',
 ]);
 
-/** The membership has changed since, so nothing needs to be done. */
-export const isSettled = (errorCode: string) => errorCode === 'membership_changed';
-
 export const needsManualRerun = (errorCode: string) => MANUAL_RERUN_CODES.has(errorCode);
 
 export const humanizeCode = (code: string) => code.replaceAll('_', ' ');

@@ -37,8 +37,8 @@ export function OrganizationStarter({
         <h1>Let's Start Building</h1>
         {invitations.map(({ organization }) => (
           <Alert key={organization.id}>
-            You are invited to <strong dir="auto">{organization.name}</strong>. To join, open “Select Workspace”
-            at the top of the window, and accept under “Invitations”.
+            You are invited to <strong dir="auto">{organization.name}</strong>. To join, open “Select
+            Workspace” at the top of the window, and accept under “Invitations”.
           </Alert>
         ))}
         {invitations.length === 0 && (

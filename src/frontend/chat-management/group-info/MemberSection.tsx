@@ -6,8 +6,7 @@ import { Admin, Delete, Edit, Lock, TeamLead, User } from '../../foundation/icon
 import { useAsyncAction } from '../../foundation/kit';
 import { whileUserStays } from '../../foundation/routes';
 import { BasicMenu, ConfirmDialog, IconButton, ModalDialog, Spinner } from '../../foundation/ui';
-import { useFailureReport } from '../../telegram/content';
-import { invokeOrThrow, invokeSearchChatMembers, lookupUser } from '../../telegram/data';
+import { invokeOrThrow, invokeSearchChatMembers } from '../../telegram/data';
 import { useTelegramAction } from '../../telegram/dialogs';
 import { AddMembersFlow } from '../../workspace-kit/add-members';
 import { type GroupMember, removeMember, type ShownGroup, userIdOfSender } from '../group-data';
@@ -250,7 +249,6 @@ function AddMemberButton({ group: { chat, members } }: Pick<MemberSectionProps, 
     { onSuccess: setMemberIds },
   );
   const isReloadDue = useRef(false);
-  const report = useFailureReport();
 
   /** The flow reports each user separately; reports in the same tick cause a single reload. */
   function reloadOnce() {
@@ -260,12 +258,6 @@ function AddMemberButton({ group: { chat, members } }: Pick<MemberSectionProps, 
       isReloadDue.current = false;
       void members.reload();
     });
-  }
-
-  /** The flow closes even when Telegram refuses, so the refusal is reported here. */
-  async function tellRefusal(userId: string, error: unknown) {
-    const user = await lookupUser(Number(userId)).catch(() => null); // reported without the name then
-    report('[GroupInfo] addChatMember error:', `Couldn't add ${fullName(user ?? {}) || 'the member'}`)(error);
   }
 
   return (
@@ -287,7 +279,6 @@ function AddMemberButton({ group: { chat, members } }: Pick<MemberSectionProps, 
           existingMemberIds={memberIds}
           onClose={() => setMemberIds(null)}
           onUserAdded={reloadOnce}
-          onUserAddError={(userId, error) => void tellRefusal(userId, error)}
         />
       )}
     </>

@@ -6,7 +6,7 @@ import { enterWorkspace, press, WORKSPACE_ID } from '../testing';
 import { AddMembersFlow, type AddMembersFlowProps } from './AddMembersFlow';
 
 const bridge = scriptBridge();
-const people = ['Ada', 'Bo', 'Cy'].map((first_name, index) => ({ id: index + 2, first_name }));
+const people = ['Ada', 'Bo', 'Cy', 'Di'].map((first_name, index) => ({ id: index + 2, first_name }));
 
 function openFlow(type: AddMembersFlowProps['type'], entityId: string) {
   const told = { onUserAdded: vi.fn(), onUserAddError: vi.fn(), onClose: vi.fn() };
@@ -16,18 +16,34 @@ function openFlow(type: AddMembersFlowProps['type'], entityId: string) {
 
 beforeEach(() => enterWorkspace());
 
-it('settles each person added to a chat by their own answer', async () => {
-  bridge.answerTelegram('addChatMember', ({ user_id }) => {
-    if (user_id === 3) return { error: 'USER_KICKED' };
-    return { failed_to_add_members: user_id === 4 ? [{ user_id }] : [] };
-  });
+it('adds people to a chat in one paced run, and names whom Telegram has not added, and why', async () => {
+  bridge.answerTelegram('getChat', { title: 'Choir' });
+  const failure = { chatId: -100, errorCode: 'unknown', error: 'USER_NOT_MUTUAL_CONTACT' } as const;
+  const restricted = { ...failure, errorCode: 'privacy_restricted', error: 'Restricted' } as const;
+  const answer = deferred<object>();
+  bridge.answer('td:bulkAddUsersToChats', () => answer.promise);
   const told = openFlow('chat', '-100');
-  for (const name of [/Ada/, /Bo/, /Cy/, /^Add Members/]) await press(name);
+  for (const name of [/Ada/, /Bo/, /Cy/, /Di/, /^Add Members/]) await press(name);
+  expect(bridge.calls('td:bulkAddUsersToChats')).toMatchObject([{ userIds: [2, 3, 4, 5], chatIds: [-100] }]);
+  expect(bridge.telegramCalls('addChatMember')).toEqual([]);
 
-  await waitFor(() => expect(told.onClose).toHaveBeenCalledOnce());
+  await act(async () =>
+    answer.resolve({
+      failures: [
+        { ...restricted, userId: 3 },
+        { ...failure, userId: 4 },
+        { ...restricted, userId: 5 },
+      ],
+    }),
+  );
+  expect(told.onClose).toHaveBeenCalledOnce();
   expect(told.onUserAdded.mock.calls).toEqual([['2']]);
+  expect(told.onUserAddError.mock.calls.map(([id]) => id).sort()).toEqual(['3', '4', '5']);
   screen.getByText('Ada added');
-  expect(told.onUserAddError.mock.calls.map(([id]) => id).sort()).toEqual(['3', '4']);
+  const notice = screen.getByText(/^Couldn't add/).closest('[role=status]');
+  expect(notice?.textContent).toMatch(
+    /^Couldn't add 3 people to ChoirTheir privacy settings.*\.Bo, DiThey have left before.*\.Cy$/,
+  );
 });
 
 describe('an invitation', () => {

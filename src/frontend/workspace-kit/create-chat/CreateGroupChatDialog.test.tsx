@@ -94,21 +94,15 @@ it.each([
   expect(onCreate).toHaveBeenCalledTimes(attempts);
 });
 
-it('adds only the missing people at a further try', async () => {
+it('closes once the group is there, and says who could not be added', async () => {
   commandEnds(['create', 'onboard', 'attach'], null);
-  bridge.answer('td:bulkAddUsersToChats', {
-    failed: 1,
-    outcomes: [
-      { userId: 2, status: 'succeeded' },
-      { userId: 3, status: 'failed' },
-    ],
-  });
+  const failures = [
+    { userId: 3, chatId: CHAT_ID, error: 'Restricted', errorCode: 'privacy_restricted' as const },
+  ];
+  bridge.answer('td:bulkAddUsersToChats', { failures });
   for (const name of [/Ada/, /Bo/, CREATE]) await press(name);
-  await screen.findByText('Some members could not be added. You can retry from chat info.');
-
-  bridge.answer('td:bulkAddUsersToChats', { failed: 0, outcomes: [{ userId: 3, status: 'succeeded' }] });
-  await press(CREATE);
   await waitFor(() => expect(onClose).toHaveBeenCalledOnce());
-  expect(commands()).toHaveLength(1);
-  expect(bridge.calls('td:bulkAddUsersToChats').map(({ userIds }) => userIds)).toEqual([[2, 3], [3]]);
+  expect(bridge.calls('td:bulkAddUsersToChats')).toMatchObject([{ userIds: [2, 3], chatIds: [CHAT_ID] }]);
+  expect(screen.getByText(/was created without/).textContent).toBe('“Fair” was created without Bo');
+  screen.getByText('Their privacy settings do not allow this.');
 });

@@ -1,8 +1,9 @@
-import { useState } from 'react';
+import { type ReactNode, useState } from 'react';
 import { useScopeGuard } from '../../foundation/kit';
 import { logFailure } from '../../foundation/observability';
 import { Alert, PickerDialog } from '../../foundation/ui';
 import { AddMembersPicker, type MemberItem } from '../../telegram/pickers';
+import { useChatAdditions } from '../chat-additions';
 import { UnfinishedChatError } from '../client';
 import { EntityDetailsDialog } from '../entity-details';
 import { beginChatCreation, type ChatCreation, type CreatedChat, type CreationSteps } from './chatCreation';
@@ -44,7 +45,9 @@ export function CreateGroupChatDialog({
   onClose,
 }: CreateGroupChatDialogProps) {
   const [creation, setCreation] = useState<ChatCreation | null>(null);
+  const [isCreated, setCreated] = useState(false);
   const guard = useScopeGuard();
+  const addToChat = useChatAdditions();
 
   if (!creation) {
     return (
@@ -62,16 +65,21 @@ export function CreateGroupChatDialog({
   const begun = creation;
 
   /** Rejects with a message for the picker, which keeps the selection for another attempt. */
-  async function submit(members: MemberItem[]): Promise<void> {
+  async function submit(users: MemberItem[]): Promise<void> {
     const isOpen = guard.begin();
-    const userIds = members.map(({ id }) => id);
-    const isWhole = await begun
-      .attempt({ create: () => onCreate(begun.name, ''), findCreated }, userIds)
+    const { chatId } = await begun
+      .attempt({ create: () => onCreate(begun.name, ''), findCreated })
       .catch((error: unknown) => {
         logFailure('Error creating group chat:', error);
         throw new Error(failureTextOf(error, begun.name), { cause: error });
       });
-    if (!isWhole) throw new Error('Some members could not be added. You can retry from chat info.');
+    setCreated(true);
+    const titleFor = (whom: ReactNode) => (
+      <>
+        <bdi>“{begun.name}”</bdi> was created without {whom}
+      </>
+    );
+    await addToChat({ chatId, users, titleFor });
     if (isOpen()) onClose();
   }
 
@@ -81,7 +89,7 @@ export function CreateGroupChatDialog({
         title={memberSelectionTitle}
         description={memberSelectionDescription}
         submitButtonLabel={memberSelectionSubmitLabel}
-        submittingLabel="Creating..."
+        submittingLabel={isCreated ? 'Adding members…' : 'Creating...'}
         stepInfo={{ label: 'Step', current: 2, total: 2 }}
         addAllRequiresSearch
         allowEmptySubmit

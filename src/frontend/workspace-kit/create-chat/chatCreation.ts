@@ -1,10 +1,8 @@
 import { SerialLane } from '../../../shared/concurrency';
-import { chatProjectionClient } from '../../foundation/clients';
-import { rendererLog } from '../../foundation/observability';
 import { registerReset } from '../../foundation/stores';
 
 export interface CreatedChat {
-  chatId?: number | null;
+  chatId: number;
 }
 
 export interface CreationSteps {
@@ -12,8 +10,6 @@ export interface CreationSteps {
   /** Finds a chat that a failed `create` has made all the same; without this, `create` itself goes on with it. */
   findCreated?(name: string, sinceMs: number): Promise<number | null>;
 }
-
-const PACING = { batchSize: 30, delayMs: 300, retryLimit: 2, forwardLimit: 100 };
 
 const begun = new Map<string, ChatCreation>();
 registerReset('account', () => begun.clear());
@@ -26,42 +22,23 @@ export function beginChatCreation(destination: string, name: string): ChatCreati
   return creation;
 }
 
-/** The creation of one chat over any number of attempts, each of which does only the missing steps. */
+/** The creation of one chat over any number of attempts, which all return the same chat. */
 export class ChatCreation {
   private readonly attempts = new SerialLane();
   private firstAskedAtMs?: number;
   private created?: CreatedChat;
-  private readonly added = new Set<number>();
 
   constructor(
     readonly name: string,
     private readonly onCreated: () => void,
   ) {}
 
-  /** Returns false when the chat was created but some members could not be added. */
-  attempt(steps: CreationSteps, userIds: readonly number[]): Promise<boolean> {
+  attempt(steps: CreationSteps): Promise<CreatedChat> {
     return this.attempts.run(async () => {
       this.created ??= await this.createOnce(steps);
       this.onCreated();
-      return this.addMembers(this.created, userIds);
+      return this.created;
     });
-  }
-
-  private async addMembers({ chatId }: CreatedChat, userIds: readonly number[]): Promise<boolean> {
-    const missing = userIds.filter((id) => !this.added.has(id));
-    if (missing.length === 0) return true;
-    if (typeof chatId !== 'number') return false;
-
-    const result = await chatProjectionClient.bulkAddUsersToChats({
-      userIds: missing,
-      chatIds: [chatId],
-      ...PACING,
-    });
-    for (const { userId, status } of result.outcomes) if (status !== 'failed') this.added.add(userId);
-    if (result.failed > 0) {
-      rendererLog.error('Bulk add members to newly created chat had failures:', { failed: result.failed });
-    }
-    return result.failed === 0;
   }
 
   private async createOnce({ create, findCreated }: CreationSteps): Promise<CreatedChat> {

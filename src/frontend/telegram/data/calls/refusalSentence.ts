@@ -1,7 +1,7 @@
 import { errorMessage } from '../../../../shared/error-text';
 import { type TelegramFailure, telegramFailure } from '../../../../shared/telegram-failures';
 
-const SENTENCES: Record<TelegramFailure, string> = {
+export const refusalSentences: Readonly<Record<TelegramFailure, string>> = {
   account_restricted: 'Telegram has restricted this account for spam.',
   rate_limited: 'Telegram asks to wait a while. Try again later.',
   already_member: 'They are a member already.',
@@ -22,5 +22,5 @@ const SENTENCES: Record<TelegramFailure, string> = {
 /** Telegram returns a code for some refusals and an explanation for others, which is shown unchanged. */
 export function refusalSentence(error: unknown): string {
   const text = errorMessage(error);
-  return /^[A-Z][A-Z0-9]*(_[A-Z0-9%]+)+$/.test(text) ? SENTENCES[telegramFailure(error)] : text;
+  return /^[A-Z][A-Z0-9]*(_[A-Z0-9%]+)+$/.test(text) ? refusalSentences[telegramFailure(error)] : text;
 }

@@ -1,12 +1,15 @@
 // Saves a picture of every component and of every screen: npm run catalogue -- FOLDER [ENTRY or TOUR ...]
 // Fails when a screen has a serious accessibility violation, or when the program has an error on the way.
 import { mkdirSync, readdirSync } from 'node:fs';
+import { availableParallelism } from 'node:os';
 import { join } from 'node:path';
 import { fileURLToPath } from 'node:url';
 import { runnerImport } from 'vite';
 import { prepare, run } from './prepare.mjs';
 
 const TOUR_SUFFIX = '.tour.ts';
+/** Each tour runs a program and its browser. */
+const TOURS_AT_ONCE = Math.ceil(availableParallelism() / 2);
 
 const root = fileURLToPath(new URL('..', import.meta.url));
 const [folder, ...wanted] = process.argv.slice(2);
@@ -39,16 +42,22 @@ async function saveComponents() {
   }
 }
 
+/** Walks several tours side by side; each tells its faults as soon as it ends. */
 async function saveScreens(ids) {
   run('node', ['scripts/build.mjs']);
   const sandbox = await import('../dist/sandbox/launch.js');
-  for (const id of ids) {
-    const [{ takeTour }, { tour }] = [await load('tours/tour.ts'), await load(`tours/${id}${TOUR_SUFFIX}`)];
-    const complaints = await takeTour(sandbox, id, tour, folder);
-    console.log(join(folder, `${id}-*.png`));
-    for (const complaint of complaints) console.error(complaint);
-    if (complaints.length > 0) process.exitCode = 1;
-  }
+  const { takeTour } = await load('tours/tour.ts');
+  const left = [...ids];
+  const walk = async () => {
+    for (let id = left.shift(); id; id = left.shift()) {
+      const { tour } = await load(`tours/${id}${TOUR_SUFFIX}`);
+      const complaints = await takeTour(sandbox, id, tour, folder);
+      console.log(join(folder, `${id}-*.png`));
+      for (const complaint of complaints) console.error(complaint);
+      if (complaints.length > 0) process.exitCode = 1;
+    }
+  };
+  await Promise.all(Array.from({ length: TOURS_AT_ONCE }, walk));
 }
 
 if (tours.some(isWanted)) await saveScreens(tours.filter(isWanted));

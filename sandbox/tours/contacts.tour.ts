@@ -4,13 +4,7 @@ const topDialog = ({ page }: Guide) => page.getByRole('dialog').last();
 const press = (guide: Guide, name: string) =>
   topDialog(guide).getByRole('button', { name, exact: true }).click();
 const choose = ({ page }: Guide, name: string | RegExp) => page.getByRole('menuitem', { name }).click();
-/** The list of companies closes when the page scrolls, so the field is in view before it is clicked. */
-async function openCompanies({ page, button }: Guide): Promise<void> {
-  const field = button('Company');
-  await field.scrollIntoViewIfNeeded();
-  await page.evaluate(() => new Promise((resolve) => requestAnimationFrame(() => setTimeout(resolve))));
-  await field.click();
-}
+const openCompanies = ({ button }: Guide) => button('Company').click();
 const search = ({ page }: Guide, text: string) =>
   page.getByPlaceholder('Search contacts by name or username...').fill(text);
 

@@ -193,7 +193,7 @@ describe('TagPicker', () => {
 
   it('closes for itself alone on Escape, and on a press, a scroll or a resize outside', async () => {
     const { user, escaped } = await openPicker();
-    const reopen = () => user.click(screen.getByRole('button', { name: 'Company' }));
+    const reopen = () => fireEvent.click(screen.getByRole('button', { name: 'Company' }));
     fireEvent.scroll(screen.getByRole('listbox'));
     fireEvent.mouseDown(screen.getByRole('listbox'));
     expect(isOpen()).toBe(true);
@@ -205,7 +205,9 @@ describe('TagPicker', () => {
       () => fireEvent.scroll(document),
       () => fireEvent(window, new Event('resize')),
     ]) {
-      await reopen();
+      reopen();
+      fireEvent.scroll(document); // was made before the press
+      await new Promise(requestAnimationFrame);
       expect(isOpen()).toBe(true);
       leave();
       expect(isOpen()).toBe(false);

@@ -49,10 +49,12 @@ export function TagPicker(props: TagPickerProps) {
     const onScroll = (event: Event) => closeUnlessIn(event, popover.current);
     const onResize = () => setPlacement(null);
     document.addEventListener('mousedown', onPress, true);
-    window.addEventListener('scroll', onScroll, true);
+    // The next frame begins by telling what was scrolled before the picker opened.
+    const frame = requestAnimationFrame(() => window.addEventListener('scroll', onScroll, true));
     window.addEventListener('resize', onResize);
     return () => {
       document.removeEventListener('mousedown', onPress, true);
+      cancelAnimationFrame(frame);
       window.removeEventListener('scroll', onScroll, true);
       window.removeEventListener('resize', onResize);
     };

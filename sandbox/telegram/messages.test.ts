@@ -159,6 +159,15 @@ it('a post of a channel is discussed in its group, and counts the comments', asy
     'At last!',
     'The doors open at six.',
   ]);
+
+  const unread = async () => (await client.send('getChat', { chat_id: thread.chat_id })).unread_count;
+  const { id } = owner.send(groupId, 'Who has the key?');
+  const before = await unread();
+  const view = { chat_id: thread.chat_id, message_ids: [id], force_read: true };
+  await client.send('viewMessages', { ...view, source: { _: 'messageSourceMessageThreadHistory' } });
+  expect([before > 0, await unread()]).toEqual([true, before]);
+  await client.send('viewMessages', view);
+  expect(await unread()).toBe(0);
 });
 
 it('every past post that announces comments has them', async () => {

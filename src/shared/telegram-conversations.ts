@@ -115,8 +115,13 @@ export interface MessageInterest {
   chatId: number;
   /** 1 to 1000 of them. */
   messageIds: number[];
-  /** Where the messages are seen; null leaves it to Telegram. A topic's history also names the topic. */
-  source: { _: 'messageSourceForumTopicHistory' } | null;
+  /**
+   * Where the messages are seen; null for the chat's own history. Only what is seen in a history marks what is older
+   * there as read. A topic's history also names the topic.
+   */
+  source: {
+    _: 'messageSourceForumTopicHistory' | 'messageSourceMessageThreadHistory' | 'messageSourceOther';
+  } | null;
   forumTopicId?: number;
 }
 

@@ -114,6 +114,10 @@ export class Topics {
     this.tell(chat, topic);
   }
 
+  hasUnread(chat: Chat): boolean {
+    return [...this.of(chat).values()].some((topic) => this.unread(chat, topic).length > 0);
+  }
+
   private unread(chat: Chat, { info, lastReadInboxId }: Topic): Td.message[] {
     const isHere = this.messagesOf(info.forum_topic_id);
     return chat.history.page(

@@ -253,18 +253,19 @@ export const messageRequests = {
     return { _: 'messageReadDateRead', read_date: message.date + 60 };
   },
 
-  viewMessages({ chat_id, message_ids = [], force_read = false }, device) {
+  viewMessages({ chat_id, message_ids = [], source, force_read = false }, device) {
     const { account } = device;
     const chat = device.chat(chat_id);
     const seen = message_ids.filter((id) => chat.history.get(id));
     if (seen.length === 0 || !(force_read || device.openChats.has(chat.id))) return ok;
-    for (const id of seen) {
-      const message = chat.history.get(id)!;
-      account.topics.read(chat, message);
-      account.mail.readMention(chat, message);
-    }
+    for (const id of seen) account.mail.readMention(chat, chat.history.get(id)!);
+    // Each history has a place of its own up to which it was read.
+    const isTopic = source?._ === 'messageSourceForumTopicHistory';
+    if (source && !isTopic && source._ !== 'messageSourceChatHistory') return ok;
+    for (const id of seen) account.topics.read(chat, chat.history.get(id)!);
     const last = Math.max(...seen);
-    if (last > chat.lastReadInboxId) account.readChat(chat, last);
+    const isRead = !isTopic || !account.topics.hasUnread(chat);
+    if (isRead && last > chat.lastReadInboxId) account.readChat(chat, last);
     return ok;
   },
 

@@ -12,6 +12,12 @@ import { ShownChats, type ShownChatsOptions } from './shown-chats';
 
 const MAX_MESSAGE_IDS = 1_000;
 const topicHistory = 'messageSourceForumTopicHistory';
+/** Where messages can be seen other than in a chat's own history. */
+const sources: readonly unknown[] = [
+  topicHistory,
+  'messageSourceMessageThreadHistory',
+  'messageSourceOther',
+] satisfies NonNullable<MessageInterest['source']>['_'][];
 
 export interface ChatViewTrackerOptions {
   send: SendRequest;
@@ -48,17 +54,18 @@ export class ChatViewTracker extends PageService {
   protected handleChannels(registry: ChannelRegistry) {
     const { account } = this.options;
     return [
-      registry.registerIpcHandler('view:visibility', ({ sender }, isVisible) => {
+      registry.registerIpcHandler('view:visibility', ({ sender }, isHere) => {
         account.assertActive();
-        return this.shown.setVisible(sender, isVisible === true);
+        return this.shown.setPresence(sender, isHere === true);
       }),
       registry.registerIpcHandler('view:watchChat', ({ sender }, request) => {
         account.assertActive();
         if (typeof request?.subscriptionId !== 'string' || !Number.isSafeInteger(request.chatId)) {
           throw codedError('INVALID_CHAT_INTEREST');
         }
-        const { subscriptionId, chatId, protect } = request;
-        return this.shown.watch(sender, subscriptionId, chatId, protect === true);
+        const { subscriptionId, chatId, protect, isPart } = request;
+        const view = { contents: sender, chatId, protect: protect === true, isPart: isPart === true };
+        return this.shown.watch(subscriptionId, view);
       }),
       registry.registerIpcHandler('view:unwatchChat', ({ sender }, subscriptionId) =>
         this.shown.unwatch(sender, subscriptionId),
@@ -78,7 +85,7 @@ export class ChatViewTracker extends PageService {
 /** The interest as the page has sent it, checked and without repeated messages. */
 function readMessageInterest(request: unknown): MessageInterest {
   const { subscriptionId, chatId, messageIds, source, forumTopicId } = isRecord(request) ? request : {};
-  const isTopicHistory = isRecord(source) && source._ === topicHistory;
+  const place = isRecord(source) && sources.includes(source._) ? (source as MessageInterest['source']) : null;
   const isValid =
     typeof subscriptionId === 'string' &&
     subscriptionId !== '' &&
@@ -87,14 +94,15 @@ function readMessageInterest(request: unknown): MessageInterest {
     messageIds.length >= 1 &&
     messageIds.length <= MAX_MESSAGE_IDS &&
     messageIds.every(isPositiveId) &&
-    (source === null || (isTopicHistory && forumTopicId !== undefined)) &&
+    (source === null || place !== null) &&
+    (place?._ !== topicHistory || forumTopicId !== undefined) &&
     (forumTopicId === undefined || isPositiveId(forumTopicId));
   if (!isValid) throw codedError('INVALID_MESSAGE_INTEREST');
   return {
     subscriptionId,
     chatId: chatId as number,
     messageIds: [...new Set(messageIds as number[])],
-    source: isTopicHistory ? { _: topicHistory } : null,
+    source: place && { _: place._ },
     ...(forumTopicId !== undefined && { forumTopicId: forumTopicId as number }),
   };
 }

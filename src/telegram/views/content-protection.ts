@@ -9,6 +9,8 @@ export interface ChatView {
   chatId: number;
   /** Whether the window wants its content kept out of screenshots while a protected chat is shown. */
   protect: boolean;
+  /** Only a part of the chat is shown, such as the comments on one post. */
+  isPart: boolean;
 }
 
 export interface ContentProtectionOptions {

@@ -9,6 +9,10 @@ import { type ChatView, ContentProtection } from './content-protection';
 /** What Telegram is told of a chat on screen: only that it is open, its new messages too, or all of them again. */
 type Extent = 'none' | 'delta' | 'full';
 
+interface SeenMessages extends MessageInterest {
+  contents: ShellContents;
+}
+
 /** The messages of one chat that are seen in the same place. */
 interface MessageGroup {
   source: MessageInterest['source'];
@@ -28,17 +32,17 @@ export interface ShownChatsOptions {
  */
 export class ShownChats {
   private readonly views = new WatchRegistry<ChatView>((view) => this.onViewGone(view));
-  private readonly interests = new WatchRegistry<MessageInterest>(({ chatId }) => this.forgetHidden(chatId));
+  private readonly interests = new WatchRegistry<SeenMessages>(({ chatId }) => this.forgetHidden(chatId));
   private readonly protection: ContentProtection;
-  /** The visible windows, each with what stops listening for its end. */
-  private readonly visibleWindows = new Map<ShellContents, () => void>();
+  /** Whether the user is at a window, as its page has reported, with what stops listening for the window's end. */
+  private readonly presence = new Map<ShellContents, { isHere: boolean; stopListening: () => void }>();
 
   /** The chats that are open for Telegram. */
   private readonly opened = new Set<number>();
+  /** Those among them whose mark as unread has been taken away. */
+  private readonly entered = new Set<number>();
   /** The messages on screen that Telegram has been told of, by chat and group. */
   private readonly sent = new Map<number, Map<string, Set<number>>>();
-  /** The chats whose messages Telegram must be told of again as soon as the user is online. */
-  private readonly outdated = new Set<number>();
   /** What Telegram was told last; null before the first time. */
   private isOnline: boolean | null = null;
 
@@ -58,19 +62,15 @@ export class ShownChats {
     this.protection.end();
     this.views.clear();
     this.interests.clear();
-    for (const stopListening of this.visibleWindows.values()) stopListening();
+    for (const { stopListening } of this.presence.values()) stopListening();
   }
 
   // ------------------------------------------------------------------------------------------------- chats
 
   /** Resolves when Telegram has opened the chat. */
-  async watch(
-    contents: ShellContents,
-    subscriptionId: string,
-    chatId: number,
-    protect: boolean,
-  ): Promise<void> {
-    this.views.watch(contents, subscriptionId, { contents, chatId, protect });
+  async watch(subscriptionId: string, view: ChatView): Promise<void> {
+    const { contents, chatId, protect } = view;
+    this.views.watch(contents, subscriptionId, view);
     this.protection.follow(contents);
     if (protect) void this.protection.check(chatId);
     await this.reconcile(chatId, 'none');
@@ -91,7 +91,7 @@ export class ShownChats {
 
   /** Resolves when Telegram has been told of the messages, or at once while their chat is not shown. */
   watchMessages(contents: ShellContents, interest: MessageInterest): Promise<void> {
-    this.interests.watch(contents, interest.subscriptionId, interest);
+    this.interests.watch(contents, interest.subscriptionId, { ...interest, contents });
     const { chatId } = interest;
     const waiting = this.waitingDeltas.get(chatId);
     if (waiting) return waiting;
@@ -104,49 +104,44 @@ export class ShownChats {
     this.interests.unwatch(contents, subscriptionId);
   }
 
-  // -------------------------------------------------------------------------------------------- visibility
+  // ---------------------------------------------------------------------------------------------- presence
 
   /**
-   * The user is online while any window is visible. Resolves when Telegram has been told of that and of what
-   * is on screen.
+   * The user is online while they are at any window, and sees only what that one shows. Resolves when Telegram has been
+   * told of both.
    */
-  setVisible(contents: ShellContents, isVisible: boolean): Promise<void> {
-    this.visibleWindows.get(contents)?.();
-    this.visibleWindows.delete(contents);
-    if (isVisible) {
-      const hide = () => this.setVisible(contents, false).catch(() => {}); // the next change tries again
-      this.visibleWindows.set(contents, contents.on('destroyed', hide));
-    }
-    const isAnyVisible = this.visibleWindows.size > 0;
-    return this.onlineLane.run(() => this.followVisibility(isAnyVisible));
-  }
-
-  private async followVisibility(isAnyVisible: boolean): Promise<void> {
-    if (this.hasEnded) return;
-    const hasChanged = this.isOnline !== isAnyVisible;
-    if (hasChanged) {
-      await this.options.send('setOption', {
-        name: 'online',
-        value: { _: 'optionValueBoolean', value: isAnyVisible },
+  setPresence(contents: ShellContents, isHere: boolean): Promise<void> {
+    const stopListening =
+      this.presence.get(contents)?.stopListening ??
+      contents.on('destroyed', () => {
+        this.setPresence(contents, false).catch(() => {}); // the next change tries again
+        this.presence.delete(contents);
       });
-      if (this.hasEnded) return;
-      this.isOnline = isAnyVisible;
-    }
-    const shown = new Set([...this.allViews()].map(({ chatId }) => chatId));
-    if (!isAnyVisible) {
-      if (hasChanged) for (const chatId of shown) this.requireAll(chatId);
-      return;
-    }
-    const due = [...shown].filter(
-      (chatId) => hasChanged || this.outdated.has(chatId) || !this.opened.has(chatId),
-    );
-    await Promise.all(due.map((chatId) => this.reconcile(chatId, 'full')));
+    this.presence.set(contents, { isHere, stopListening });
+    for (const chatId of this.sent.keys()) this.forgetHidden(chatId);
+    const isOnline = [...this.presence.values()].some((window) => window.isHere);
+    return this.onlineLane.run(() => this.followPresence(isOnline));
   }
 
-  /** Messages that came into view while the user was away must count as read when they are back. */
-  private requireAll(chatId: number): void {
-    this.outdated.add(chatId);
-    this.sent.delete(chatId);
+  private async followPresence(isOnline: boolean): Promise<void> {
+    if (this.hasEnded) return;
+    const hasChanged = this.isOnline !== isOnline;
+    try {
+      if (hasChanged) await this.tellOnline(isOnline);
+    } finally {
+      // What came while the user was away counts as read now that they see it.
+      const shown = new Set([...this.allViews()].map(({ chatId }) => chatId));
+      const extent = hasChanged ? 'full' : 'delta';
+      if (isOnline) await Promise.all([...shown].map((chatId) => this.reconcile(chatId, extent)));
+    }
+  }
+
+  private async tellOnline(isOnline: boolean): Promise<void> {
+    await this.options.send('setOption', {
+      name: 'online',
+      value: { _: 'optionValueBoolean', value: isOnline },
+    });
+    this.isOnline = isOnline;
   }
 
   // --------------------------------------------------------------------------------------------- protection
@@ -163,35 +158,33 @@ export class ShownChats {
     return this.chatLanes.run(chatId, async () => {
       onBegin();
       if (this.hasEnded) return;
-      const isOverdue = this.isOnline === true && this.outdated.has(chatId) && this.groupsOf(chatId).size > 0;
       if (!this.isShown(chatId)) return this.close(chatId);
       const isNew = !this.opened.has(chatId);
-      if (isNew) await this.open(chatId);
+      if (isNew) await this.options.send('openChat', { chat_id: chatId });
+      if (this.hasEnded) return;
+      this.opened.add(chatId);
+      await this.enter(chatId);
       if (!this.isShown(chatId)) return;
-      const isFull = extent === 'full' || isNew || isOverdue;
-      if (isFull) this.sent.delete(chatId);
-      if (isFull || extent === 'delta') await this.sendViews(chatId);
-      if (isOverdue && !this.hasEnded) this.outdated.delete(chatId);
+      if (extent === 'full') this.sent.delete(chatId);
+      if (isNew || extent !== 'none') await this.sendViews(chatId);
     });
   }
 
-  private async open(chatId: number): Promise<void> {
-    await this.options.send('openChat', { chat_id: chatId });
-    if (this.hasEnded) return;
-    this.opened.add(chatId);
-    if (this.isOnline === false) this.outdated.add(chatId);
-    if (!this.isShown(chatId)) return;
+  /** Takes away the mark as unread, unless only a part of the chat is shown. */
+  private async enter(chatId: number): Promise<void> {
+    const isEntered = [...this.allViews()].some((view) => view.chatId === chatId && !view.isPart);
+    if (!isEntered || this.entered.has(chatId)) return;
     await this.options.send('toggleChatIsMarkedAsUnread', { chat_id: chatId, is_marked_as_unread: false });
+    this.entered.add(chatId);
   }
 
   private async close(chatId: number): Promise<void> {
-    if (this.opened.has(chatId)) {
-      await this.options.send('closeChat', { chat_id: chatId });
-      if (this.hasEnded) return;
-      this.opened.delete(chatId);
-      this.sent.delete(chatId);
-    }
-    this.outdated.delete(chatId);
+    if (!this.opened.has(chatId)) return;
+    await this.options.send('closeChat', { chat_id: chatId });
+    if (this.hasEnded) return;
+    this.opened.delete(chatId);
+    this.entered.delete(chatId);
+    this.sent.delete(chatId);
   }
 
   private async sendViews(chatId: number): Promise<void> {
@@ -203,17 +196,12 @@ export class ShownChats {
       const known = this.sentOf(chatId, key);
       const message_ids = [...group.messageIds].filter((messageId) => !known.has(messageId));
       if (message_ids.length === 0) continue;
-      try {
-        await this.options.send('viewMessages', {
-          chat_id: chatId,
-          message_ids,
-          source: group.source,
-          force_read: true,
-        });
-      } catch (error) {
-        if (this.isShown(chatId)) this.outdated.add(chatId);
-        throw error;
-      }
+      await this.options.send('viewMessages', {
+        chat_id: chatId,
+        message_ids,
+        source: group.source,
+        force_read: true,
+      });
       if (this.hasEnded) return;
       const stillShown = this.groupsOf(chatId).get(key)?.messageIds;
       const sent = this.sentOf(chatId, key);
@@ -246,10 +234,11 @@ export class ShownChats {
     return false;
   }
 
+  /** The messages of a chat that the user sees: those in windows where they are. */
   private groupsOf(chatId: number): Map<string, MessageGroup> {
     const groups = new Map<string, MessageGroup>();
     for (const [, interest] of this.interests.entries()) {
-      if (interest.chatId !== chatId) continue;
+      if (interest.chatId !== chatId || this.presence.get(interest.contents)?.isHere === false) continue;
       const key = chatViewSourceKey(interest);
       const group = groups.get(key) ?? { source: interest.source, messageIds: new Set() };
       for (const messageId of interest.messageIds) group.messageIds.add(messageId);

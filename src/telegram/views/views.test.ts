@@ -81,6 +81,19 @@ describe('chats on screen', () => {
     expect(told().sort()).toEqual(['closeChat 5', 'openChat 5', 'openChat 6']);
   });
 
+  it('leaves a group marked as unread while only comments in it are shown', async () => {
+    const unmarked = () => test.telegram.sent('toggleChatIsMarkedAsUnread').length;
+    await test.page.invoke('view:watchChat', {
+      subscriptionId: 'post',
+      chatId: 5,
+      protect: false,
+      isPart: true,
+    });
+    expect(unmarked()).toBe(0);
+    await watchChat(5);
+    expect([unmarked(), told()]).toEqual([1, ['openChat 5']]);
+  });
+
   it('tells nobody of what an earlier session showed', async () => {
     const opened = laterAnswer();
     test.telegram.answers.openChat = () => opened.promise;
@@ -141,7 +154,7 @@ describe('messages on screen', () => {
 });
 
 describe('being online', () => {
-  it('follows the windows, and reports again what was on screen meanwhile', async () => {
+  it('follows the windows, and reports what came meanwhile only once the user is back', async () => {
     await watchChat(5);
     await watchMessages(5, [1]);
     const show = (isVisible: boolean, page = test.page) => page.invoke('view:visibility', isVisible);
@@ -153,9 +166,30 @@ describe('being online', () => {
     other.close();
     await test.clock.advance(0);
     await watchMessages(5, [1, 2]);
-    expect(told().slice(2)).toEqual(['setOption false', 'viewMessages 1,2']);
+    expect(told().slice(2)).toEqual(['setOption false']);
     await show(true);
-    expect(told().slice(4)).toEqual(['setOption true', 'viewMessages 1,2']);
+    expect(told().slice(3)).toEqual(['setOption true', 'viewMessages 1,2']);
+  });
+
+  it('is no reason to count as read what another window shows', async () => {
+    await watchChat(5);
+    await test.page.invoke('view:visibility', false);
+    await other.contents.invoke('view:visibility', true);
+    await watchMessages(5, [1]);
+    expect(test.telegram.sent('viewMessages')).toEqual([]);
+    await test.page.invoke('view:visibility', true);
+    expect(test.telegram.sent('viewMessages')).toMatchObject([{ message_ids: [1] }]);
+  });
+
+  it('is not needed for messages to count as read: Telegram may refuse to note it', async () => {
+    await watchChat(5);
+    await test.page.invoke('view:visibility', false);
+    await watchMessages(5, [1]);
+    test.telegram.answers.setOption = () => {
+      throw telegramError(500, 'Internal');
+    };
+    await expect(test.page.invoke('view:visibility', true)).rejects.toThrow('Internal');
+    expect(test.telegram.sent('viewMessages')).toMatchObject([{ message_ids: [1] }]);
   });
 });
 

@@ -169,7 +169,11 @@ export interface TelegramInvokes {
   'view:watchMessages': Channel<MessageInterest, void>;
   'view:unwatchMessages': Channel<string, void>;
   'view:visibility': Channel<boolean, void>;
-  'view:watchChat': Channel<{ subscriptionId: string; chatId: number; protect: boolean }, void>;
+  /** `isPart`: only a part of the chat is shown, such as the comments on one post. */
+  'view:watchChat': Channel<
+    { subscriptionId: string; chatId: number; protect: boolean; isPart?: boolean },
+    void
+  >;
   'view:unwatchChat': Channel<string, void>;
 }
 

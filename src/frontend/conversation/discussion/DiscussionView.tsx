@@ -70,6 +70,7 @@ function Comments({ thread, chat, comments, onNearStart }: Discussion & { onNear
               key={comment.id}
               initialMessage={comment}
               chat={chat}
+              place="comments"
               isRead
               isMyMessage={comment.sender_id._ === 'messageSenderUser' && comment.sender_id.user_id === myId}
             />

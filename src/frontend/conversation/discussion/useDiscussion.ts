@@ -43,8 +43,8 @@ export function useDiscussion({ chatId, messageId }: ChannelPost): {
     },
   });
   const isShown = usePersistentViewActive();
-  useChatWatch(chatId, isShown, false);
-  useChatWatch(place?.chat.id, isShown, false);
+  useChatWatch(chatId, { enabled: isShown });
+  useChatWatch(place?.chat.id, { enabled: isShown, isPart: true });
 
   const [comments, setComments] = useState<readonly Td.message[] | null>(null);
   const [commentsError, setCommentsError] = useState<unknown>();

@@ -1,5 +1,6 @@
 import { type RefObject, useEffect } from 'react';
 import { RestartingTimer, systemClock } from '../../../shared/concurrency';
+import { onUserPresence } from '../../foundation/kit';
 
 /** Hiding a screen or covering the pane fires no event, so the state is reported repeatedly. */
 const REPORT_INTERVAL_MS = 1000;
@@ -23,19 +24,16 @@ function report(chatId: number | null, container: HTMLElement | null): void {
 export function useActiveChatReporter(chatId: number, containerRef: RefObject<HTMLElement | null>): void {
   useEffect(() => {
     const reportChat = () => report(chatId, containerRef.current);
-    const listening = new AbortController();
-    const { signal } = listening;
+    const stopListening = onUserPresence(reportChat);
     const repeat = setInterval(reportChat, REPORT_INTERVAL_MS);
     const afterResize = new RestartingTimer(systemClock, RESIZE_PAUSE_MS, reportChat);
 
-    window.addEventListener('focus', reportChat, { signal });
-    window.addEventListener('blur', reportChat, { signal });
-    window.addEventListener('resize', afterResize.restart, { signal });
-    document.addEventListener('visibilitychange', reportChat, { signal });
+    window.addEventListener('resize', afterResize.restart);
     reportChat();
 
     return () => {
-      listening.abort();
+      stopListening();
+      window.removeEventListener('resize', afterResize.restart);
       clearInterval(repeat);
       afterResize.cancel();
       report(null, null);

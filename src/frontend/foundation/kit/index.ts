@@ -13,4 +13,5 @@ export { type Followed, useFollow } from './useFollow';
 export { useLatest } from './useLatest';
 export { type PagedRows, usePagedList } from './usePagedList';
 export { usePageOnline } from './usePageOnline';
+export { isUserHere, onUserPresence } from './userPresence';
 export { useSearch } from './useSearch';

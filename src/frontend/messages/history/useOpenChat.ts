@@ -49,9 +49,9 @@ export function useOpenChat(chatId: number, initialChat: Td.chat | null, isActiv
     read: () => invokeOrThrow('getUser', { user_id: partnerId }),
   });
 
-  useChatWatch(chatId, isActive);
+  useChatWatch(chatId, { enabled: isActive, protect: true });
   // Keeps the chat open in Telegram, so that its updates keep arriving while another page is shown.
-  useChatWatch(chatId, true, false);
+  useChatWatch(chatId, {});
 
   return { chat: shown, user };
 }

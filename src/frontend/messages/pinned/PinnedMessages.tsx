@@ -52,6 +52,7 @@ export function PinnedMessages({
                 isMyMessage={false}
                 isRead
                 chat={chat}
+                place="pins"
                 setSelectedReplyMessage={onReply}
                 inlineKeyboardState={inlineKeyboardState}
               />

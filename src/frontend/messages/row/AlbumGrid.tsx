@@ -9,7 +9,7 @@ import { RowBoundary } from './RowBoundary';
 import { RowLayout } from './RowLayout';
 import { useMessageBubbleData } from './useMessageBubbleData';
 
-interface AlbumGridProps extends Omit<MessageRowProps, 'initialMessage' | 'inlineKeyboardState'> {
+interface AlbumGridProps extends Omit<MessageRowProps, 'initialMessage' | 'inlineKeyboardState' | 'place'> {
   /** Oldest first; never empty. */
   messages: readonly Td.message[];
 }
@@ -17,7 +17,9 @@ interface AlbumGridProps extends Omit<MessageRowProps, 'initialMessage' | 'inlin
 /** The photos and videos of one album as one row, with one menu. */
 export const AlbumGrid = memo(
   function AlbumGrid({ messages, isRead, setSelectedReplyMessage, isTabStop, ...row }: AlbumGridProps) {
-    const { messageRef, ...live } = useMessageBubbleData(messages.at(-1) as Td.message, isRead, messages);
+    const { messageRef, ...live } = useMessageBubbleData(messages.at(-1) as Td.message, isRead, {
+      visibleMessages: messages,
+    });
     const album = messages.with(-1, live.message);
     const inputs = { ...row, ...live, message: albumAsMessage(album), album };
     return (

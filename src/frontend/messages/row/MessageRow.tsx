@@ -5,7 +5,7 @@ import type { RowChat } from '../bubble';
 import type { InlineKeyboardState } from './InlineKeyboardMarkup';
 import { MessageContentView } from './MessageContentView';
 import { RowBoundary } from './RowBoundary';
-import { useMessageBubbleData } from './useMessageBubbleData';
+import { type RowPlace, useMessageBubbleData } from './useMessageBubbleData';
 
 export interface MessageRowProps {
   /** The initial message; the row follows its changes. */
@@ -17,6 +17,8 @@ export interface MessageRowProps {
   /** Whether Tab reaches the message itself, not only the controls in it. */
   isTabStop?: boolean;
   chat: RowChat;
+  /** By default in the history of its chat. */
+  place?: RowPlace;
   /** Omit it where replying is not possible. */
   setSelectedReplyMessage?: (message: Td.message) => void;
   onJumpToMessage?: (message: Td.message) => void;
@@ -32,9 +34,10 @@ export const MessageRow = memo(function MessageRow({
   isRead,
   setSelectedReplyMessage,
   isTabStop,
+  place,
   ...row
 }: MessageRowProps) {
-  const { messageRef, ...live } = useMessageBubbleData(initialMessage, isRead);
+  const { messageRef, ...live } = useMessageBubbleData(initialMessage, isRead, { place });
   return (
     <MessageMenuTrigger ref={messageRef} message={live.message} chat={row.chat} isTabStop={isTabStop}>
       <RowBoundary message={live.message}>

@@ -29,10 +29,16 @@ interface MessageBubbleData {
   messageRef: RefObject<HTMLDivElement | null>;
 }
 
+interface RowView {
+  /** The messages that the row shows; by default the one. */
+  visibleMessages?: readonly Td.message[];
+  place?: RowPlace;
+}
+
 export function useMessageBubbleData(
   initialMessage: Td.message,
   initialIsRead: boolean,
-  visibleMessages: readonly Td.message[] = [initialMessage],
+  { visibleMessages = [initialMessage], place = 'history' }: RowView = {},
 ): MessageBubbleData {
   const { chat_id: chatId, id: messageId } = initialMessage;
   const [changed, setChanged] = useState<{ from: Td.message; to: Td.message }>();
@@ -55,7 +61,7 @@ export function useMessageBubbleData(
     user: useSenderUser(message.sender_id),
     ...useReplyMessage(message),
     isRead,
-    messageRef: useMessageVisibilityWatch(visibleMessages),
+    messageRef: useMessageVisibilityWatch(visibleMessages, place),
   };
 }
 
@@ -83,11 +89,17 @@ function useReplyMessage({ reply_to: reply, chat_id: ownChatId }: Td.message) {
   return { replyMessage, isReplyMissing };
 }
 
-function watchMessages(messages: readonly Td.message[]): () => void {
+/** Where a row stands; seen in a history, a message marks what is older there as read. */
+export type RowPlace = 'history' | 'comments' | 'pins';
+
+function watchMessages(messages: readonly Td.message[], place: RowPlace): () => void {
   const watches = messages.map((message): Parameters<typeof watchVisibleMessages> => {
+    const { chat_id: chatId, id } = message;
+    if (place === 'comments') return [chatId, { _: 'messageSourceMessageThreadHistory' }, [id]];
+    if (place === 'pins') return [chatId, { _: 'messageSourceOther' }, [id]];
     const topicId = messageForumTopicId(message);
     const source = topicId === undefined ? null : ({ _: 'messageSourceForumTopicHistory' } as const);
-    return [message.chat_id, source, [message.id], topicId];
+    return [chatId, source, [id], topicId];
   });
   for (const watch of watches) watchVisibleMessages(...watch);
   return () => {
@@ -95,10 +107,10 @@ function watchMessages(messages: readonly Td.message[]): () => void {
   };
 }
 
-function useMessageVisibilityWatch(messages: readonly Td.message[]) {
+function useMessageVisibilityWatch(messages: readonly Td.message[], place: RowPlace) {
   const ref = useRef<HTMLDivElement>(null);
   const keys = messages.map(messageKey).join();
-  const watch = useEffectEvent(() => watchMessages(messages));
+  const watch = useEffectEvent(() => watchMessages(messages, place));
   useEffect(() => {
     if (!keys || !ref.current || typeof IntersectionObserver === 'undefined') return;
     let unwatch: (() => void) | undefined;

@@ -18,7 +18,7 @@ import {
   useOwnUser,
   useStartupState,
   useTelegramClock,
-  useWindowVisibilityReporter,
+  useUserPresenceReporter,
 } from './startupHooks';
 
 // Loaded lazily: its module includes every dialog about chats, which the first screen should not wait for.
@@ -53,7 +53,7 @@ function AppContent() {
   useOwnUser();
   useTelegramClock();
   useActiveWorkspaceSync();
-  useWindowVisibilityReporter();
+  useUserPresenceReporter();
   useAccentColors();
   return (
     <>

@@ -3,7 +3,14 @@ import { useEffect } from 'react';
 import type * as Td from 'tdlib-types';
 import type { AccountStartupState } from '../../../shared/account-records';
 import { setActiveSyncOrganization } from '../../foundation/clients';
-import { type FollowSource, follow, retryWithBackoff, usePageOnline } from '../../foundation/kit';
+import {
+  type FollowSource,
+  follow,
+  isUserHere,
+  onUserPresence,
+  retryWithBackoff,
+  usePageOnline,
+} from '../../foundation/kit';
 import { logFailureAs, traceStep } from '../../foundation/observability';
 import { installTokenProvider, useAccountLifecycle } from '../../foundation/session';
 import { useAccentColorsStore, useSelectedWorkspaceStore, useUserStore } from '../../foundation/stores';
@@ -83,20 +90,17 @@ export function useActiveWorkspaceSync(): void {
   }, [canEnterApp, workspaceId]);
 }
 
-/** Reports whether the window is visible, once the account is active: the main process refuses it before. */
-export function useWindowVisibilityReporter(): void {
+/** Reports whether the user is here, once the account is active: the main process refuses it before. */
+export function useUserPresenceReporter(): void {
   const { active } = useAccountLifecycle();
   useEffect(() => {
     if (!active) return;
-    const report = () => reportWindowVisibility(document.visibilityState === 'visible');
+    const report = () => {
+      window.zulvo.window.reportVisibility(isUserHere()).catch(() => {}); // refused if the account has just been signed out
+    };
     report();
-    document.addEventListener('visibilitychange', report);
-    return () => document.removeEventListener('visibilitychange', report);
+    return onUserPresence(report);
   }, [active]);
-}
-
-function reportWindowVisibility(isVisible: boolean): void {
-  window.zulvo.window.reportVisibility(isVisible).catch(() => {}); // refused if the account has just been signed out
 }
 
 type AccentColorsUpdate = Td.updateAccentColors | Td.updateProfileAccentColors;

@@ -188,14 +188,15 @@ it('leaves the next word where one writes after a press on folders or on the men
   }
   await expect.poll(() => field.textContent(), PATIENCE).toBe('My new number is #4711');
 
-  // Whose hand slips during a click wanted to write to the other one.
+  // A hand that slips during a click opens the chat all the same.
   const { x, y } = (await row(other).boundingBox())!;
   await app.page.mouse.move(x + 90, y + 20);
   await app.page.mouse.down();
   await app.page.mouse.move(x + 100, y + 26, { steps: 5 });
   await app.page.mouse.up();
   await app.page.keyboard.type('Hello');
-  expect(await field.textContent()).toBe('My new number is #4711');
+  const otherField = app.page.locator(`#chat-area[data-open-chat-id="${other}"] .ProseMirror`);
+  await expect.poll(() => otherField.textContent(), PATIENCE).toBe('Hello');
 }, 90_000);
 
 it('archives a chat and finds it in the archive', async () => {

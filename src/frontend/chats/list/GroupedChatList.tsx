@@ -1,10 +1,10 @@
-import { useMemo, useState } from 'react';
+import { useMemo, useRef, useState } from 'react';
 import { GroupedVirtuoso, Virtuoso } from 'react-virtuoso';
 import type * as Td from 'tdlib-types';
 import type { UserSearchItem } from '../../../shared/telegram-records';
 import { CaretDown } from '../../foundation/icons';
 import { isTypingNowhere } from '../../foundation/routes';
-import { returnFocus, useFocusWhen, usePersistentViewActive } from '../../foundation/ui';
+import { returnFocus, useFocusWhen, usePersistentViewActive, useSteadyList } from '../../foundation/ui';
 import { ChatListItemBase, type ListDensity, MAIN_LIST, PersonResultRow, ROW_HEIGHT_PX } from '../row';
 import styles from './ChatList.module.css';
 import {
@@ -12,8 +12,10 @@ import {
   type ItemRange,
   isPerson,
   itemKey,
+  keepPlaces,
   layOutSections,
   locateGroupedItem,
+  rowsOf,
   type Section,
 } from './chatGroup';
 import { useListLoading } from './useListLoading';
@@ -40,7 +42,7 @@ export interface GroupedChatListProps {
 
 /** Renders only the rows near the view, and loads further pages as the user scrolls. */
 export function GroupedChatList({
-  groups,
+  groups: currentGroups,
   isCovered = false,
   selectedChatId,
   selectedChatList = MAIN_LIST,
@@ -53,6 +55,9 @@ export function GroupedChatList({
   onEndReached,
   onVisibleChatIdsChanged,
 }: GroupedChatListProps) {
+  const frame = useRef<HTMLElement>(null);
+  const groups = useSteadyList(currentGroups, frame, keepPlaces);
+  const currentRows = useMemo(() => new Set(currentGroups.flatMap(rowsOf)), [currentGroups]);
   const [collapsedKeys, setCollapsedKeys] = useState<ReadonlySet<string>>(new Set());
   const sections = useMemo(
     () => layOutSections(groups, collapsible ? collapsedKeys : undefined),
@@ -60,13 +65,13 @@ export function GroupedChatList({
   );
   const counts = useMemo(() => sections.map(({ itemCount }) => itemCount), [sections]);
   const totalCount = counts.reduce((sum, count) => sum + count, 0);
-  const { listRef, frameProps } = useRowFocus(totalCount, ROW_HEIGHT_PX[density]);
+  const { listRef, frameProps } = useRowFocus(frame, totalCount, ROW_HEIGHT_PX[density]);
   const onRangeChanged = useListLoading(sections, onEndReached, onVisibleChatIdsChanged);
   const [isDrawn, setDrawn] = useState(false);
   const isOnScreen = usePersistentViewActive();
   // Whoever has no chat open begins in the list. With one open, letters typed anywhere go to its composer.
   useFocusWhen(isDrawn && isOnScreen && !selectedChatId, () => {
-    if (frameProps.ref.current && !isTypingNowhere()) returnFocus([frameProps.ref.current]);
+    if (frame.current && !isTypingNowhere()) returnFocus([frame.current]);
   });
   const draggableGroup = groups.find((group) => group.draggablePinned);
   const reorder = usePinnedReorder(draggableGroup?.chats ?? [], selectedChatList, onPinnedPositionChange);
@@ -84,6 +89,7 @@ export function GroupedChatList({
     const row = section?.rows[indexInGroup];
     if (!section || section.isCollapsed) return <div className={styles.hairline} />;
     if (!row) return <ChatGroupStatusRow group={section.group} />;
+    if (!currentRows.has(row)) return <div style={{ height: ROW_HEIGHT_PX[density] }} />;
     if (isPerson(row)) return <PersonResultRow item={row} onSelect={onPersonSelect} density={density} />;
     return (
       <ChatListItemBase

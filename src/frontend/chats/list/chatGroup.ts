@@ -1,5 +1,6 @@
 import type * as Td from 'tdlib-types';
 import type { UserSearchItem } from '../../../shared/telegram-records';
+import { keepOrder } from '../../foundation/ui';
 
 export type ChatGroupRow = Td.chat | UserSearchItem;
 
@@ -43,12 +44,25 @@ export const LOAD_AHEAD_ROWS = 10;
 
 export const isPerson = (row: ChatGroupRow): row is UserSearchItem => 'entityType' in row;
 
+export const rowsOf = ({ rows, chats }: ChatGroup): readonly ChatGroupRow[] => rows ?? chats;
+
+const rowKey = (row: ChatGroupRow) => (isPerson(row) ? `person-${row.userId}` : `chat-${row.id}`);
+const groupKey = ({ id, title }: ChatGroup) => id ?? title;
+
+/** The current groups with their rows in the places where they were shown. */
+export const keepPlaces = (shown: readonly ChatGroup[], current: readonly ChatGroup[]) =>
+  keepOrder(shown, current, groupKey, (before, now) => {
+    const rows = keepOrder(rowsOf(before), rowsOf(now), rowKey);
+    if (rows === rowsOf(now)) return now;
+    return { ...now, rows, chats: rows.flatMap((row) => (isPerson(row) ? [] : row)) };
+  });
+
 export function layOutSections(groups: readonly ChatGroup[], collapsedKeys?: ReadonlySet<string>): Section[] {
   let nextIndex = 0;
   return groups.map((group, index) => {
     const key = group.id ?? String(index);
     const isCollapsed = collapsedKeys?.has(key) ?? false;
-    const rows = isCollapsed ? [] : (group.rows ?? group.chats);
+    const rows = isCollapsed ? [] : rowsOf(group);
     const hasStatus = group.onLoadMore && (group.hasMore || group.isLoading || group.error);
     const itemCount = Math.max(1, rows.length + (hasStatus ? 1 : 0));
     const firstIndex = nextIndex;
@@ -79,7 +93,7 @@ export function itemKey(sections: readonly Section[], index: number, hasHeaders:
   if (indexInGroup < headerCount) return `header-${section.key}`;
   const row = section.rows[indexInGroup - headerCount];
   if (!row) return `status-${section.key}`;
-  return isPerson(row) ? `person-${section.key}-${row.userId}` : `chat-${section.key}-${row.id}`;
+  return `${section.key}-${rowKey(row)}`;
 }
 
 export function chatIdsInRange(sections: readonly Section[], { startIndex, endIndex }: ItemRange): number[] {

@@ -1,4 +1,4 @@
-import { type KeyboardEvent, useRef } from 'react';
+import { type KeyboardEvent, type RefObject, useRef } from 'react';
 import type { VirtuosoHandle } from 'react-virtuoso';
 import { rowListProps, useFocusSuccession } from '../../foundation/ui';
 
@@ -27,8 +27,7 @@ function rowNear(frame: HTMLElement, index: number): HTMLElement | undefined {
 }
 
 /** Lets Home, End, Page Up and Page Down move the focus in a list that renders only the rows in view. */
-export function useRowFocus(itemCount: number, rowHeightPx: number) {
-  const frame = useRef<HTMLElement>(null);
+export function useRowFocus(frame: RefObject<HTMLElement | null>, itemCount: number, rowHeightPx: number) {
   const list = useRef<VirtuosoHandle>(null);
   /** The index that the last key press asked for. */
   const wanted = useRef(0);

@@ -1,6 +1,7 @@
 import { type DragEvent, memo, useEffect, useState } from 'react';
 import type * as Td from 'tdlib-types';
 import { useDraftAttachments } from '../../foundation/stores';
+import { isSlip } from '../../foundation/ui';
 import { draftOrLastMessagePreview } from '../../telegram/content';
 import { ChatTile } from './ChatTile';
 import { CHAT_DRAG_TYPE, startChatDrag } from './chatDrag';
@@ -97,9 +98,10 @@ export const ChatListItemBase = memo(function ChatListItemBase({
           setIsDragging(true);
           onChatDragStart?.(chat);
         }}
-        onDragEnd={({ dataTransfer }) => {
+        onDragEnd={(event) => {
           setIsDragging(false);
-          onChatDragEnd?.(dataTransfer.dropEffect !== 'none');
+          onChatDragEnd?.(event.dataTransfer.dropEffect !== 'none' && !isSlip(event));
+          if (isSlip(event)) handleChatSelect(chat.id, chat);
         }}
       >
         <ChatTile

@@ -1,3 +1,4 @@
+import { useState } from 'react';
 import type * as Td from 'tdlib-types';
 import styles from './Row.module.css';
 
@@ -21,19 +22,38 @@ export function InlineKeyboardMarkup({ messageId, rows, state }: InlineKeyboardM
     <div key={inlineButtonKey(messageId, row, 0)} className={styles.keyRow}>
       {buttons.map((button, column) => {
         const key = inlineButtonKey(messageId, row, column);
-        const isPending = key === state.pendingButtonId;
         return (
-          <button
+          <InlineKey
             key={key}
-            type="button"
-            className={styles.key}
-            disabled={isPending}
+            button={button}
+            isPending={key === state.pendingButtonId}
             onClick={() => state.onButtonClick(messageId, button, key)}
-          >
-            {isPending ? '…' : button.text}
-          </button>
+          />
         );
       })}
     </div>
   ));
 }
+
+interface InlineKeyProps {
+  button: Td.inlineKeyboardButton;
+  isPending: boolean;
+  onClick(): void;
+}
+
+/** One place of the keyboard. */
+function InlineKey({ button, isPending, onClick }: InlineKeyProps) {
+  const [last, setLast] = useState({ button, useCount: 0 });
+  if (button !== last.button)
+    setLast({ button, useCount: last.useCount + (isSameButton(last.button, button) ? 0 : 1) });
+  return (
+    // A press aimed at the former button must not reach the one that the bot has put in its place.
+    <button key={last.useCount} type="button" className={styles.key} disabled={isPending} onClick={onClick}>
+      {isPending ? '…' : button.text}
+    </button>
+  );
+}
+
+/** A counter changes its text, and "Next" what it sends. */
+const isSameButton = (a: Td.inlineKeyboardButton, b: Td.inlineKeyboardButton) =>
+  a.text === b.text || JSON.stringify(a.type) === JSON.stringify(b.type);

@@ -82,7 +82,7 @@ function SelectedReactions({
         </Button>
       }
     >
-      <div data-emptied className={styles.chips}>
+      <div className={styles.chips}>
         {selected.length === 0 && <Quiet>No emoji selected.</Quiet>}
         {selected.map((emoji) => (
           <button

@@ -18,7 +18,7 @@ export function AttachmentTray({ files, onRemoveFile }: AttachmentTrayProps) {
   if (files.length === 0) return null;
   return (
     <>
-      <ul data-emptied className={styles.tray}>
+      <ul className={styles.tray}>
         {files.map((file, index) => (
           // biome-ignore lint/suspicious/noArrayIndexKey: the same file may be attached twice.
           <li key={`${isAwaited(file) ? file.awaitedId : file.path}-${index}`} className={styles.item}>

@@ -126,7 +126,8 @@ export function ReplyKeyboardToggle({ keyboard, onButtonTap, onHide }: ReplyKeyb
                   variant="secondary"
                   size="sm"
                   fullWidth
-                  onClick={() => onButtonTap(button)}
+                  // A double click presses once; a key of the keyboard has no click count.
+                  onClick={({ detail }) => detail < 2 && onButtonTap(button)}
                 >
                   {button.text}
                 </Button>

@@ -59,7 +59,7 @@ export interface SendContext {
 }
 
 const MAX_NOTED_EMOJI = 64;
-const DOUBLE_PRESS_MS = 1000;
+const DOUBLE_PRESS_MS = 400;
 const NO_TEXT = plainFormattedText('');
 
 /** Sends everything that one composer can send. */

@@ -18,7 +18,7 @@ interface MainButtonProps {
 export function MainButton({ countdown, hasContent, isEditMode, isBusy, onSend, onRecord }: MainButtonProps) {
   if (countdown > 0) {
     return (
-      <button type="button" className={styles.pill} onClick={onSend}>
+      <button key="send" type="button" className={styles.pill} onClick={onSend}>
         {formatCountdown(countdown)}
       </button>
     );

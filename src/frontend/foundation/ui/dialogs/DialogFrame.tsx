@@ -128,7 +128,7 @@ export function DialogFoot({
 }: DialogFootProps) {
   if (!onSubmit && !actions) return null;
   return (
-    <div className={styles.footer} data-dialog-foot>
+    <div className={styles.footer}>
       {onSubmit && actions ? <div className={styles.aside}>{actions}</div> : actions}
       {onSubmit && cancelLabel !== null && (
         <Button

@@ -11,8 +11,7 @@ beforeEach(() => {
   stop = guardRestingPointer();
   document.body.innerHTML = `
     <ul><li><button>Ada</button></li><li><button><b>Ben</b></button><a href="#ben">Link</a></li></ul>
-    <p data-backdrop>Backdrop</p>
-    <div role="dialog"><p tabindex="0">List</p><div data-dialog-foot><button>Next</button><button>Create</button></div></div>`;
+    <p data-backdrop>Backdrop</p>`;
   for (const control of document.querySelectorAll('button, a, [data-backdrop]')) {
     control.addEventListener('click', () => pressed.push(control.textContent));
   }
@@ -26,17 +25,25 @@ function named(name: string): Element {
   return control?.firstElementChild ?? control!;
 }
 
+/** Where the pointer is. */
+let clientX = 0;
+
 function fire(type: string, name: string, after = 0): boolean {
   now += after;
-  const event = new PointerEvent(type, { bubbles: true, cancelable: true, pointerType: 'mouse' });
+  const event = new PointerEvent(type, { bubbles: true, cancelable: true, pointerType: 'mouse', clientX });
   Object.defineProperty(event, 'timeStamp', { value: now });
   return named(name).dispatchEvent(event);
 }
 /** The pointer goes there, as the browser tells it. */
-const move = (name: string, after = 0) => fire('pointerover', name, after) && fire('pointermove', name);
+const move = (name: string, after = 0, distancePx = 40) => {
+  clientX += distancePx;
+  return fire('pointerover', name, after) && fire('pointermove', name);
+};
+const tremble = (name: string, after = 0) => move(name, after, 1);
 /** The page puts another control under the resting pointer. */
 const replace = (name: string, after = 0) => fire('pointerover', name, after);
 const wheel = (name: string, after = 0) => fire('wheel', name, after);
+const typeKey = (name: string, after = 0) => fire('keydown', name, after);
 const press = (name: string, after = 0) => fire('pointerdown', name, after) && fire('click', name);
 
 type Act = [typeof move, string, number?];
@@ -46,7 +53,7 @@ it.each<[string, Act[], string[]]>([
     'a control that has just come',
     [
       [replace, 'Ben', 900],
-      [press, 'Ben', 400],
+      [press, 'Ben', 350],
     ],
     [],
   ],
@@ -54,7 +61,7 @@ it.each<[string, Act[], string[]]>([
     'a control that has been there for a while',
     [
       [replace, 'Ben', 900],
-      [press, 'Ben', 600],
+      [press, 'Ben', 400],
     ],
     ['Ben'],
   ],
@@ -103,56 +110,65 @@ it.each<[string, Act[], string[]]>([
     ['Ada'],
   ],
   [
-    'what the wheel has brought',
+    'a row that takes the place of a pressed one while the hand trembles',
     [
-      [wheel, 'Ada', 900],
-      [replace, 'Ben', 90],
+      [press, 'Ada', 900],
+      [tremble, 'Ben', 20],
+      [press, 'Ben', 150],
+    ],
+    ['Ada'],
+  ],
+  [
+    'several rows that follow each other in one place',
+    [
+      [press, 'Ada', 900],
+      [replace, 'Ben', 20],
+      [press, 'Ben', 300],
+      [replace, 'Link', 20],
+      [press, 'Link', 300],
+    ],
+    ['Ada', 'Ben', 'Link'],
+  ],
+  [
+    'a neighbour right after another control',
+    [
+      [press, 'Ada', 900],
+      [move, 'Ben', 90],
       [press, 'Ben', 90],
     ],
+    ['Ada', 'Ben'],
+  ],
+  [
+    'the last row that the wheel has brought',
+    [
+      [wheel, 'Ada', 900],
+      [replace, 'Ben', 510],
+      [press, 'Ben', 20],
+    ],
     ['Ben'],
+  ],
+  [
+    'what a key has brought',
+    [
+      [typeKey, 'Ada', 900],
+      [replace, 'Ben', 200],
+      [press, 'Ben', 20],
+    ],
+    ['Ben'],
+  ],
+  [
+    'what comes long after a press',
+    [
+      [press, 'Ada', 900],
+      [replace, 'Ben', 700],
+      [press, 'Ben', 200],
+    ],
+    ['Ada'],
   ],
 ])('judges a press on %s', (_, acts, expected) => {
   move('Ada');
   for (const [act, name, after] of acts) act(name, after);
   expect(pressed).toEqual(expected);
-});
-
-it("lets the next step of a dialog be pressed at once, but not by the first step's double click", () => {
-  move('Next');
-  press('Next', 900);
-  replace('Create', 10);
-  press('Create', 150);
-  expect(pressed).toEqual(['Next']);
-
-  move('Next');
-  press('Next', 900);
-  replace('Create', 800);
-  press('Create', 50);
-  expect(pressed).toEqual(['Next', 'Next', 'Create']);
-});
-
-it.each([
-  [
-    'dialogs be closed',
-    '<button aria-label="Close">First</button><button aria-label="Close">Second</button>',
-  ],
-  ['rows be picked', '<div data-emptied><button>First</button><button>Second</button></div>'],
-])('lets several %s one after another, but not by a double click', (_, controls) => {
-  document.body.insertAdjacentHTML('beforeend', controls);
-  for (const name of ['First', 'Second']) named(name).addEventListener('click', () => pressed.push(name));
-  move('First');
-  press('First', 900);
-  replace('Second', 10);
-  press('Second', 150);
-  expect(pressed).toEqual(['First']);
-  press('Second', 150);
-  expect(pressed).toEqual(['First', 'Second']);
-
-  // Somebody else has taken the row away.
-  move('First');
-  replace('Second', 900);
-  press('Second', 50);
-  expect(pressed).toEqual(['First', 'Second']);
 });
 
 it('lets a key click after a press that was ignored', () => {

@@ -1,19 +1,17 @@
 import { FOCUSABLE } from './keyStops';
 
-/** How long it takes a person to notice a change under the pointer, and the longest double click. */
-const REACTION_MS = 500;
-/** How long a list goes on scrolling after the wheel has stopped. */
-const WHEEL_SCROLL_MS = 250;
-/** The second press of most double clicks comes sooner than this. */
-const DOUBLE_CLICK_MS = 250;
+/** How long it takes a person to notice a change under the pointer. */
+const REACTION_MS = 400;
+/** What comes this soon after a key or a press is what the user expects of it. */
+const OUTCOME_MS = 400;
+/** A list scrolls on after the wheel has stopped, and the browser tells its last row later still. */
+const WHEEL_OUTCOME_MS = 700;
+const DOUBLE_CLICK_MS = 300;
+/** How far a hand trembles between the presses of a double click. */
+const TREMBLE_PX = 4;
 
-/** What lies behind a dialog; a press on it closes the dialog. */
-const BACKDROP = '[data-backdrop]';
-const CONTROL = `${FOCUSABLE}, ${BACKDROP}`;
-/** What leads out of a dialog or view. */
-const WAY_OUT = `${BACKDROP}, [data-harmless], [aria-label^="Close"], [aria-label^="Back"]`;
-/** Marks a list whose rows leave it when they are pressed. */
-const EMPTIED_LIST = '[data-emptied]';
+/** What a press can hit; one on the backdrop closes its dialog. */
+const CONTROL = `${FOCUSABLE}, [data-backdrop]`;
 
 const PRESS_EVENTS = [
   'pointerdown',
@@ -26,90 +24,70 @@ const PRESS_EVENTS = [
   'contextmenu',
 ] as const;
 
-/** What a press would hit. */
-interface Target {
-  control: Element;
-  /** The dialog whose buttons at the foot the control belongs to. */
-  steps: Element | null;
-  /** The same for controls that are pressed one after another, each taking the place of the last. */
-  series: Element | 'ways out' | null;
-}
-
-function targetOf({ target }: Event): Target {
-  const element = target instanceof Element ? target : document.body;
-  const foot = element.closest('[data-dialog-foot]');
-  const control = element.closest(CONTROL) ?? document.body;
-  return {
-    control,
-    series: control.matches(WAY_OUT) ? 'ways out' : element.closest(EMPTIED_LIST),
-    steps: foot?.closest('[role="dialog"], [role="alertdialog"]') ?? null,
-  };
-}
-
-const isSame = ({ control: a }: Target, { control: b }: Target) => a.contains(b) || b.contains(a);
+const controlOf = ({ target }: Event): Element =>
+  (target instanceof Element && target.closest(CONTROL)) || document.body;
 
 /**
- * Ignores a press on a control that has replaced another one under the resting pointer so recently that the press
- * was aimed at the other one. Moving the pointer is aiming anew. Returns a function that stops it.
+ * Ignores a press that was aimed at something else: the second one of a double click if the first has put another
+ * control in its place, and one on a control that has just come under the resting pointer by itself. Returns a function
+ * that stops it.
  */
 export function guardRestingPointer(): () => void {
-  let aimed: Target = { control: document.body, steps: null, series: null };
+  /** What the pointer was moved to, or rests on for long enough. */
+  let aimed: Element = document.body;
   let under = aimed;
-  /** When `under` came there without a move of the pointer. */
   let cameAt = Number.NEGATIVE_INFINITY;
-  let pressedAt = Number.NEGATIVE_INFINITY;
-  let wheeledAt = Number.NEGATIVE_INFINITY;
+  let outcomeUntil = Number.NEGATIVE_INFINITY;
+  let last = { control: aimed, timeStamp: Number.NEGATIVE_INFINITY, clientX: 0, clientY: 0 };
   let isIgnored = false;
 
-  function aim(event: Event): void {
-    aimed = under = targetOf(event);
-    cameAt = Number.NEGATIVE_INFINITY;
-  }
+  const aim = (event: Event) => {
+    aimed = under = controlOf(event);
+  };
+  const expectOutcome = ({ timeStamp }: Event, duration = OUTCOME_MS) => {
+    outcomeUntil = Math.max(outcomeUntil, timeStamp + duration);
+  };
 
   // Without a move, the browser fires this event when the page has changed under the pointer.
   function onPointerOver(event: PointerEvent): void {
-    if (event.timeStamp - wheeledAt < WHEEL_SCROLL_MS) {
-      aim(event);
-      return;
-    }
-    const next = targetOf(event);
-    if (next.control === under.control) return;
+    const control = controlOf(event);
+    if (control === under) return;
     if (event.timeStamp - cameAt >= REACTION_MS) aimed = under;
-    under = next;
+    if (event.timeStamp < outcomeUntil) aimed = control;
+    under = control;
     cameAt = event.timeStamp;
   }
 
-  function isMeant({ timeStamp }: Event): boolean {
-    if (timeStamp - cameAt >= REACTION_MS || isSame(aimed, under)) return true;
-    // Whoever closes several dialogs, or picks several rows, expects the next one where the last one was.
-    if (under.series !== null && under.series === aimed.series && cameAt - pressedAt < REACTION_MS) {
-      return timeStamp - pressedAt >= DOUBLE_CLICK_MS;
-    }
-    // Whoever has pressed "Next" waits for the next step's button in the same place.
-    return under.steps !== null && under.steps === aimed.steps && timeStamp - pressedAt >= REACTION_MS;
+  function isMeant(event: PointerEvent): boolean {
+    const control = controlOf(event);
+    const { timeStamp, clientX, clientY } = event;
+    const isSecond =
+      timeStamp - last.timeStamp < DOUBLE_CLICK_MS &&
+      Math.hypot(clientX - last.clientX, clientY - last.clientY) < TREMBLE_PX;
+    return isSecond ? control === last.control : control === aimed || timeStamp - cameAt >= REACTION_MS;
   }
 
   function onPress(event: MouseEvent): void {
     if (event.type === 'pointerdown') {
-      isIgnored = (event as PointerEvent).pointerType === 'mouse' && !isMeant(event);
-      if (!isIgnored) pressedAt = event.timeStamp;
+      const { pointerType, timeStamp, clientX, clientY } = event as PointerEvent;
+      isIgnored = pointerType === 'mouse' && !isMeant(event as PointerEvent);
+      if (!isIgnored) last = { control: controlOf(event), timeStamp, clientX, clientY };
     }
-    if (!isIgnored) return;
-    event.preventDefault();
-    event.stopImmediatePropagation();
+    if (isIgnored) {
+      event.preventDefault();
+      event.stopImmediatePropagation();
+    } else expectOutcome(event);
   }
 
   const listeners = new AbortController();
   const options = { capture: true, signal: listeners.signal };
   window.addEventListener('pointermove', aim, options);
   window.addEventListener('pointerover', onPointerOver, options);
-  const onWheel = ({ timeStamp }: Event) => {
-    wheeledAt = timeStamp;
-  };
+  const onWheel = (event: Event) => expectOutcome(event, WHEEL_OUTCOME_MS);
   window.addEventListener('wheel', onWheel, { ...options, passive: true });
-  // A key can click, too.
-  const onKeyDown = () => {
-    isIgnored = false;
+  const onKeyDown = (event: Event) => {
+    isIgnored = false; // a key can click, too
+    expectOutcome(event);
   };
   window.addEventListener('keydown', onKeyDown, options);
   for (const type of PRESS_EVENTS) window.addEventListener(type, onPress, options);

@@ -87,6 +87,14 @@ window.addEventListener(
 );
 
 const RIGHT_BUTTON = 2;
+const SLIP_PX = 20;
+
+/** Where the mouse was last pressed. */
+let pressedAt = { clientX: 0, clientY: 0 };
+
+/** Whether a drag ends where it began: the hand has slipped during a click. */
+export const isSlip = ({ clientX, clientY }: Pick<MouseEvent, 'clientX' | 'clientY'>): boolean =>
+  Math.hypot(clientX - pressedAt.clientX, clientY - pressedAt.clientY) < SLIP_PX;
 
 /** The text field in which somebody was writing when the mouse was last pressed outside it. */
 let written: HTMLElement | null = null;
@@ -98,6 +106,7 @@ const BESIDE_TEXT = '[data-beside-text] button';
 window.addEventListener(
   'mousedown',
   (event) => {
+    pressedAt = event;
     const field = document.activeElement as HTMLElement;
     const target = event.target as Element;
     written = field.matches(TEXT_FIELD) && !target.closest(TEXT_FIELD) ? field : null;
@@ -107,10 +116,8 @@ window.addEventListener(
 );
 window.addEventListener(
   'dragend',
-  ({ target, clientX, clientY }) => {
-    // A drag that ends where it began was meant as a click: what comes next is not for this text.
-    const isSlip = (target as Element).contains(document.elementFromPoint(clientX, clientY));
-    if (!isSlip) written?.focus({ preventScroll: true });
+  (event) => {
+    if (!isSlip(event)) written?.focus({ preventScroll: true });
   },
   true,
 );

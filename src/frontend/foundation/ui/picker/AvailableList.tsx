@@ -99,7 +99,7 @@ export function AvailableList<Item>({
 
   if (isVirtualized) {
     return (
-      <div ref={column} data-emptied className={styles.virtualList} {...rowListProps}>
+      <div ref={column} className={styles.virtualList} {...rowListProps}>
         <Virtuoso
           tabIndex={-1}
           components={virtualListParts}
@@ -118,7 +118,6 @@ export function AvailableList<Item>({
   return (
     <div
       ref={column}
-      data-emptied
       className={styles.list}
       {...rowListProps}
       tabIndex={rows.length > 0 ? 0 : undefined}

@@ -359,7 +359,6 @@ function SelectedList<Item>({
   return (
     <div
       ref={list}
-      data-emptied
       className={isLong ? styles.virtualList : styles.list}
       {...rowListProps}
       tabIndex={selected.length > 0 ? 0 : undefined}

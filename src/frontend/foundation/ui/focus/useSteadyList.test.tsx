@@ -1,0 +1,99 @@
+import { act, render } from '@testing-library/react';
+import { useRef } from 'react';
+import { afterEach, beforeEach, expect, it, vi } from 'vitest';
+import { keepOrder, useSteadyList } from './useSteadyList';
+
+type Row = { id: string; text?: string };
+
+const keep = (shown: readonly Row[], current: readonly Row[]) => keepOrder(shown, current, ({ id }) => id);
+
+function List({ rows }: { rows: readonly Row[] }) {
+  const list = useRef<HTMLUListElement>(null);
+  return (
+    <ul ref={list}>
+      {useSteadyList(rows, list, keep).map(({ id, text }) => (
+        <li key={id}>{text ?? id}</li>
+      ))}
+    </ul>
+  );
+}
+
+const rowsOf = (ids: string): Row[] => [...ids].map((id) => ({ id }));
+let rerender: (ui: React.ReactNode) => void;
+let list: HTMLElement;
+
+const show = (ids: string) => rerender(<List rows={rowsOf(ids)} />);
+const shown = () => list.textContent;
+const fire = (
+  type: string,
+  { target = list as Element, ...init }: PointerEventInit & { target?: Element } = {},
+) => act(() => void target.dispatchEvent(new PointerEvent(type, { bubbles: true, ...init })));
+const pass = (ms: number) => act(() => vi.advanceTimersByTime(ms));
+
+beforeEach(() => {
+  vi.useFakeTimers();
+  const view = render(<List rows={rowsOf('abc')} />);
+  rerender = view.rerender;
+  list = view.container.querySelector('ul')!;
+});
+afterEach(() => vi.useRealTimers());
+
+it('follows others while nobody aims in it', () => {
+  show('cab');
+  expect(shown()).toBe('cab');
+});
+
+it('keeps its order from a move until the hand has rested, with new texts and further pages', () => {
+  fire('pointermove');
+  rerender(<List rows={[{ id: 'n' }, { id: 'c', text: 'C' }, { id: 'a' }, { id: 'd' }, { id: 'e' }]} />);
+  expect(shown()).toBe('abCde');
+  pass(1900);
+  expect(shown()).toBe('abCde');
+  pass(200);
+  expect(shown()).toBe('nCade');
+});
+
+it('takes one new order at a time under a hand that rests there', () => {
+  fire('pointermove');
+  pass(2100);
+  show('bac');
+  expect(shown()).toBe('bac');
+  show('cba');
+  expect(shown()).toBe('bac');
+  pass(2100);
+  expect(shown()).toBe('cba');
+});
+
+it.each([
+  ['a key', () => fire('keydown')],
+  ['a drop', () => fire('dragend')],
+  ['the pointer leaves', () => fire('pointerout', { relatedTarget: document.body })],
+])('catches up after %s', (_, end) => {
+  fire('pointermove');
+  fire('pointerdown');
+  if (_ === 'the pointer leaves') fire('pointerup');
+  show('cab');
+  expect(shown()).toBe('abc');
+  end();
+  pass(100);
+  expect(shown()).toBe('cab');
+});
+
+it('stays still for a slow press and a double click, but not after a drag whose row is gone', () => {
+  fire('pointerdown');
+  show('cab');
+  pass(5000);
+  expect(shown()).toBe('abc');
+  fire('pointerup');
+  pass(500);
+  expect(shown()).toBe('abc');
+  pass(200);
+  expect(shown()).toBe('cab');
+
+  fire('pointerdown');
+  show('abc');
+  expect(shown()).toBe('cab');
+  fire('pointermove', { target: document.body, buttons: 0 });
+  pass(700);
+  expect(shown()).toBe('abc');
+});

@@ -1,0 +1,142 @@
+import { type RefObject, useEffect, useState } from 'react';
+
+/** One reads, then presses: a press may still come this long after the last move or turn of the wheel. */
+const AIMING_MS = 2000;
+/** Covers the second press of a double click. */
+const AFTER_PRESS_MS = 600;
+/** What a drop or a key does to the list shows at once, although the hand still trembles. */
+const OUTCOME_MS = 600;
+const CHECK_INTERVAL_MS = 100;
+
+const OPEN_MENU = '[role="menu"]';
+
+/** Knows whether somebody aims in a list. */
+class Hand {
+  private isThere = false;
+  private isPressing = false;
+  private stillUntil = 0;
+  private outcomeUntil = 0;
+
+  isAiming(): boolean {
+    return (
+      this.isPressing || performance.now() < this.stillUntil || document.querySelector(OPEN_MENU) !== null
+    );
+  }
+
+  /** Gives a hand that rests on the list time to see its new order. */
+  look(): void {
+    if (this.isThere) this.stillUntil = performance.now() + AIMING_MS;
+  }
+
+  /** Returns a function that stops it. */
+  follow(list: HTMLElement): () => void {
+    const isOver = (target: EventTarget | null) => target instanceof Node && list.contains(target);
+    const leave = () => {
+      this.isThere = this.isPressing = false;
+      this.stillUntil = 0;
+    };
+    const act = () => {
+      leave();
+      this.outcomeUntil = performance.now() + OUTCOME_MS;
+    };
+    const aim = ({ target }: Event) => {
+      if (!isOver(target) || performance.now() < this.outcomeUntil) return;
+      this.isThere = true;
+      this.look();
+    };
+    const listeners = new AbortController();
+    const options = { capture: true, passive: true, signal: listeners.signal };
+    const on = <Type extends keyof WindowEventMap>(
+      type: Type,
+      listener: (event: WindowEventMap[Type]) => void,
+    ) => window.addEventListener(type, listener, options);
+
+    on('wheel', aim);
+    on('pointermove', (event) => {
+      // The end of a drag is not told if the dragged row is gone.
+      if (event.buttons === 0) this.isPressing = false;
+      aim(event);
+    });
+    on('pointerout', ({ target, relatedTarget }) => {
+      if (isOver(target) && !isOver(relatedTarget) && !this.isPressing) leave();
+    });
+    on('pointerdown', ({ target }) => {
+      this.isPressing = isOver(target);
+    });
+    on('pointerup', ({ target }) => {
+      if (!this.isPressing) return;
+      this.isPressing = false;
+      if (isOver(target)) this.stillUntil = performance.now() + AFTER_PRESS_MS;
+      else leave();
+    });
+    on('dragend', act);
+    on('drop', act);
+    on('keydown', act);
+    return () => listeners.abort();
+  }
+}
+
+/**
+ * Puts the current items into the order in which they were shown. What is gone keeps its place, and what is new waits,
+ * unless it follows all others like a further page. `update` may keep the order within an item, too.
+ */
+export function keepOrder<Item>(
+  shown: readonly Item[],
+  current: readonly Item[],
+  keyOf: (item: Item) => unknown,
+  update: (before: Item, now: Item) => Item = (_, now) => now,
+): readonly Item[] {
+  const rest = new Map(current.map((item) => [keyOf(item), item]));
+  const shownKeys = new Set(shown.map(keyOf));
+  const pageStart = current.findLastIndex((item) => shownKeys.has(keyOf(item))) + 1;
+  const kept = shown.map((before) => {
+    const now = rest.get(keyOf(before));
+    return now === undefined ? before : update(before, now);
+  });
+  const steady = [...kept, ...current.slice(pageStart)];
+  const isSame = steady.length === current.length && steady.every((item, index) => item === current[index]);
+  return isSame ? current : steady;
+}
+
+/**
+ * Keeps the order of a list that others change for as long as somebody aims in it: what one is about to press stays
+ * where it is, with its texts up to date. `current` must keep its identity while nothing changes, and another search or
+ * filter needs a React key of its own. `keep` is `keepOrder` for the items.
+ */
+export function useSteadyList<List>(
+  current: List,
+  list: RefObject<HTMLElement | null>,
+  keep: (shown: List, current: List) => List,
+): List {
+  const [hand] = useState(() => new Hand());
+  const [state, setState] = useState({ current, shown: current, orderCount: 0 });
+  const { shown, orderCount } = state;
+  const isBehind = shown !== state.current;
+
+  useEffect(() => hand.follow(list.current!), [hand, list]);
+
+  if (current !== state.current) {
+    const kept = keep(shown, current);
+    const isSteady = kept === current || hand.isAiming();
+    setState({
+      current,
+      shown: isSteady ? kept : current,
+      orderCount: isSteady ? orderCount : orderCount + 1,
+    });
+  }
+
+  // biome-ignore lint/correctness/useExhaustiveDependencies: each new order wants to be looked at.
+  useEffect(() => hand.look(), [hand, orderCount]);
+
+  useEffect(() => {
+    if (!isBehind) return;
+    const catchUp = () => {
+      if (hand.isAiming()) return;
+      setState(({ current, orderCount }) => ({ current, shown: current, orderCount: orderCount + 1 }));
+    };
+    const timer = setInterval(catchUp, CHECK_INTERVAL_MS);
+    return () => clearInterval(timer);
+  }, [isBehind, hand]);
+
+  return shown;
+}

@@ -4,6 +4,7 @@ import { join } from 'node:path';
 import type { Locator } from 'playwright-core';
 import { afterAll, afterEach, beforeAll, expect, it } from 'vitest';
 import { watchFaults } from '../sandbox/faults';
+import { setUserHere } from '../sandbox/presence';
 import type { Words } from '../sandbox/telegram/acts';
 import { createOutside, launchApp, type Outside, type SandboxApp } from './launch';
 
@@ -240,6 +241,55 @@ it('follows the newest messages again after a jump to an old one and the way bac
         element.closest('[role="log"]')!.getBoundingClientRect().bottom,
     );
   await expect.poll(distanceBelowView).toBeLessThanOrEqual(0);
+});
+
+it('leaves unread what the user has not seen: while they are away, and below the first screen of what came meanwhile', async () => {
+  const { page } = app;
+  const friendId = outside.world.telegram.privateChatIds[1]!;
+  const friend = app.telegram.as(friendId);
+  const lastRead = () =>
+    Math.max(
+      ...app.telegram
+        .requests('viewMessages')
+        .filter(({ chat_id }) => chat_id === Number(friendId))
+        .flatMap(({ message_ids }) => message_ids as number[]),
+    );
+  await page.evaluate((id) => {
+    location.hash = `/?chatId=${id}`;
+  }, friendId);
+  await page.locator(`#chat-area[data-open-chat-id="${friendId}"]`).waitFor();
+  const first = friend.send(friendId, 'Are you in?');
+  await expect.poll(lastRead).toBe(first.id);
+
+  await setUserHere(page, false);
+  const shown = app.notifications.shown.length;
+  const second = friend.send(friendId, 'I am at your door');
+  await list().getByText('I am at your door').waitFor();
+  await expect.poll(() => app.notifications.shown.length).toBe(shown + 1);
+  expect(lastRead()).toBe(first.id);
+  await setUserHere(page, true);
+  await expect.poll(lastRead).toBe(second.id);
+
+  await list().getByText('I am at your door').click({ button: 'right' });
+  await page.getByRole('menuitem', { name: 'Select', exact: true }).click();
+  const lines = Array.from({ length: 60 }, (_, index) => friend.send(friendId, `Line ${index + 1}`));
+  await page.getByRole('button', { name: 'Scroll to bottom' }).waitFor();
+  await page.keyboard.press('Escape');
+  const isInView = (text: string) =>
+    list()
+      .getByText(text, { exact: true })
+      .evaluateAll((found) =>
+        found.some((element) => {
+          const view = element.closest('[role="log"]')!.getBoundingClientRect();
+          const { top, bottom } = element.getBoundingClientRect();
+          return top < view.bottom && bottom > view.top;
+        }),
+      );
+  await expect.poll(() => isInView('Line 10')).toBe(true);
+  expect([lastRead() < lines[40]!.id, await isInView('Line 60')]).toEqual([true, false]);
+
+  await page.getByRole('button', { name: 'Scroll to bottom' }).click();
+  await expect.poll(lastRead).toBe(lines.at(-1)!.id);
 });
 
 it('draws none of the shown messages anew when older ones come in above', async () => {

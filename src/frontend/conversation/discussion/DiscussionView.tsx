@@ -1,11 +1,11 @@
-import { useEffect, useEffectEvent, useLayoutEffect, useRef, useState } from 'react';
+import { useEffect, useEffectEvent, useLayoutEffect, useMemo, useRef, useState } from 'react';
 import type * as Td from 'tdlib-types';
 import { formatCount } from '../../foundation/format';
 import { ArrowLeft } from '../../foundation/icons';
 import { useUserStore } from '../../foundation/stores';
 import { EmptyState, IconButton, useEscape } from '../../foundation/ui';
 import { MessageContextMenuManager } from '../../messages/actions';
-import { ReaderPlace, useHeldView, useSpokenMessages } from '../../messages/list';
+import { ReaderPlace, useHeldView, useSeenRows, useSpokenMessages } from '../../messages/list';
 import { MessageRow } from '../../messages/row';
 import { useTelegramUpdate } from '../../telegram/data';
 import { MessageTime } from '../../telegram/media';
@@ -46,10 +46,11 @@ export function DiscussionView({ post, onClose }: { post: ChannelPost; onClose()
 function Comments({ thread, chat, comments, onNearStart }: Discussion & { onNearStart(): void }) {
   const myId = Number(useUserStore((state) => state.user_id));
   const rootPost = discussedPost(thread);
+  const rows = useMemo(() => comments.map(({ id }) => ({ key: String(id) })), [comments]);
   const last = comments.at(-1);
   const scroll = useReadingPlace(
     onNearStart,
-    last?.id,
+    rows,
     last?.sending_state?._ === 'messageSendingStatePending' ? last.id : null,
   );
   const speak = useSpokenMessages();
@@ -66,14 +67,17 @@ function Comments({ thread, chat, comments, onNearStart }: Discussion & { onNear
           <p className={styles.banner}>Discussion started</p>
           {comments.length === 0 && <EmptyState compact title="No comments yet. Be the first to comment!" />}
           {comments.map((comment) => (
-            <MessageRow
-              key={comment.id}
-              initialMessage={comment}
-              chat={chat}
-              place="comments"
-              isRead
-              isMyMessage={comment.sender_id._ === 'messageSenderUser' && comment.sender_id.user_id === myId}
-            />
+            <div key={comment.id} data-row={comment.id}>
+              <MessageRow
+                initialMessage={comment}
+                chat={chat}
+                place="comments"
+                isRead
+                isMyMessage={
+                  comment.sender_id._ === 'messageSenderUser' && comment.sender_id.user_id === myId
+                }
+              />
+            </div>
           ))}
         </div>
       </div>
@@ -84,19 +88,28 @@ function Comments({ thread, chat, comments, onNearStart }: Discussion & { onNear
 /**
  * Starts at the end, and stays there until the reader scrolls up; sending a comment scrolls back to the end.
  */
-function useReadingPlace(onNearStart: () => void, lastId: number | undefined, sendingId: number | null) {
+function useReadingPlace(
+  onNearStart: () => void,
+  rows: readonly { key: string }[],
+  sendingId: number | null,
+) {
   const scrollerRef = useRef<HTMLDivElement>(null);
   const contentRef = useRef<HTMLDivElement>(null);
   const [place] = useState(() => new ReaderPlace(true));
-  const isHeld = useHeldView(scrollerRef, lastId);
+  const isHeld = useHeldView(scrollerRef, rows.at(-1)?.key);
+  const seen = useSeenRows(scrollerRef, rows);
 
-  const moveToEnd = useEffectEvent(() => {
+  const moveToEnd = () => {
     const scroller = scrollerRef.current!;
     scroller.scrollTop = scroller.scrollHeight;
     place.broughtTo(scroller);
-  });
+  };
   const keepAtEnd = useEffectEvent(() => {
-    if (place.isPinned && !isHeld) moveToEnd();
+    if (!place.isPinned || isHeld) return;
+    const passedOver = seen.findPassedOver();
+    if (passedOver === null) return moveToEnd();
+    place.isPinned = false;
+    scrollerRef.current?.querySelector(`[data-row="${rows[passedOver]!.key}"]`)?.scrollIntoView();
   });
   useLayoutEffect(() => {
     if (!isHeld) keepAtEnd();
@@ -106,11 +119,14 @@ function useReadingPlace(onNearStart: () => void, lastId: number | undefined, se
     for (const element of [scrollerRef.current!, contentRef.current!]) observer.observe(element);
     return () => observer.disconnect();
   }, []);
-  useEffect(() => {
-    if (sendingId === null) return;
+  const goToEnd = useEffectEvent(() => {
     place.isPinned = true;
+    seen.passAll();
     moveToEnd();
-  }, [place, sendingId]);
+  });
+  useEffect(() => {
+    if (sendingId !== null) goToEnd();
+  }, [sendingId]);
 
   function onScroll() {
     const scroller = scrollerRef.current!;

@@ -54,6 +54,8 @@ interface HistoryView {
   history: History;
   /** The user waits for the first page, for the messages of a jump, or for the return to the newest. */
   isLoading: boolean;
+  /** The newest page has not come yet since the chat was opened. */
+  isOpening: boolean;
   /** The text of the last failed request. */
   error: string | null;
   target: JumpTarget | null;
@@ -110,6 +112,7 @@ export class HistorySession {
     this.view = createStore<HistoryView>(() => ({
       history: initialHistory(subject.chatId, cached),
       isLoading: !cached,
+      isOpening: true,
       error: null,
       target: null,
       listKey: ++lastListKey,
@@ -143,7 +146,7 @@ export class HistorySession {
         );
       }
       this.landNewest(land, await first.request.finally(first.leave));
-    });
+    }).then(() => this.view.setState({ isOpening: false }));
     const jump = awaitedJump;
     awaitedJump = null;
     if (jump?.chat_id === chatId) void this.jumpTo(jump, jump);
@@ -231,7 +234,9 @@ export class HistorySession {
 
   private landNewest(land: Land, page: ChatHistoryPage): void {
     const wasJumped = this.history.isJumped;
-    const hasLanded = land({ type: 'newest', page, keepsPlace: !this.isReaderAtEnd });
+    // A chat opens at its end. Later, nothing is passed over that the reader has not seen.
+    const keepsPlace = !this.isReaderAtEnd || !this.view.getState().isOpening;
+    const hasLanded = land({ type: 'newest', page, keepsPlace });
     if (hasLanded && wasJumped && !this.history.isJumped) this.startAfresh(null);
   }
 

@@ -19,6 +19,8 @@ export interface ChatMessagesState {
   messages: Messages;
   /** The first page is loading and nothing is cached, or a jump or `goToLatest` is running. */
   isMessageHistoryLoading: boolean;
+  /** The newest messages have not come yet since the chat was opened. */
+  isOpening: boolean;
   /** The text of the last failed request. */
   messageHistoryError: string | null;
   /** The signed-in Telegram user; 0 without one. */
@@ -67,7 +69,7 @@ export function useChatMessages(
   );
   // A layout effect, so that the history is requested before the data of the header, rows and composer.
   useLayoutEffect(() => session.open(), [session]);
-  const { history, isLoading, error, target, listKey } = useStore(session.view);
+  const { history, isLoading, isOpening, error, target, listKey } = useStore(session.view);
 
   // A search result that was chosen by keyboard is gone then, and the found message takes its place.
   const jumpToMessage = useCallback(
@@ -84,6 +86,7 @@ export function useChatMessages(
     user,
     messages: chat ? history.messages : NO_MESSAGES,
     isMessageHistoryLoading: isLoading,
+    isOpening,
     messageHistoryError: error,
     myId: useUserStore((state) => state.user?.id ?? Number(state.user_id)),
     handleLoadMore: session.loadOlder,

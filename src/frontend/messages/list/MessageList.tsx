@@ -59,6 +59,7 @@ function Stretch(props: MessageListProps) {
     rows: items,
     lastScreenRows: lastScreen.rowCount,
     followsEnd: !history.isJumped,
+    isOpening: history.isOpening,
     target:
       jumpTarget && targetIndex >= 0
         ? { jump: jumpTarget, index: targetIndex, align: jumpTarget.align }

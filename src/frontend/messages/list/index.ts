@@ -2,4 +2,5 @@
 export { MessageList } from './MessageList';
 export { ReaderPlace } from './readerPlace';
 export { useHeldView } from './useHeldView';
+export { useSeenRows } from './useSeenRows';
 export { useSpokenMessages } from './useSpokenMessages';

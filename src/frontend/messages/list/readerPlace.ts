@@ -10,6 +10,8 @@ const PINNED_PX = 4;
 const distanceToEnd = ({ scrollHeight, scrollTop, clientHeight }: View) =>
   scrollHeight - scrollTop - clientHeight;
 
+export const isAtEnd = (view: View) => distanceToEnd(view) <= PINNED_PX;
+
 /** The scroll position in a list: kept at its end, or somewhere above. */
 export class ReaderPlace {
   private isAtBottom: boolean | null = null;
@@ -38,7 +40,7 @@ export class ReaderPlace {
    * scrolled by the browser.
    */
   scrolled(view: View, followsEnd: boolean): void {
-    if (distanceToEnd(view) <= PINNED_PX) this.isPinned = followsEnd;
+    if (isAtEnd(view)) this.isPinned = followsEnd;
     else if (view.scrollTop < this.top && view.clientHeight === this.height) this.isPinned = false;
     this.broughtTo(view);
   }

@@ -3,6 +3,7 @@ import type { VirtualizerHandle } from 'virtua';
 import type { JumpAlign } from '../history';
 import { ReaderPlace } from './readerPlace';
 import { useHeldView } from './useHeldView';
+import { useSeenRows } from './useSeenRows';
 
 interface Row {
   key: string;
@@ -15,6 +16,8 @@ interface SteadyScrollOptions {
   lastScreenRows: number;
   /** Whether a view at the end follows rows added there. */
   followsEnd: boolean;
+  /** The first rows are still coming; they are no news. */
+  isOpening: boolean;
   /** The row to scroll to, once per `jump`. */
   target: { jump: object; index: number; align: JumpAlign } | null;
   onNearStart(): void;
@@ -39,6 +42,7 @@ export function useSteadyScroll({
   rows,
   lastScreenRows,
   followsEnd,
+  isOpening,
   target,
   ...listeners
 }: SteadyScrollOptions) {
@@ -48,6 +52,7 @@ export function useSteadyScroll({
   const drawn = useRef(rows);
   const [place] = useState(() => new ReaderPlace(!target));
   const isHeld = useHeldView(scrollerRef, rows.at(-1)?.key);
+  const seen = useSeenRows(scrollerRef, rows, isOpening);
 
   const before = drawn.current;
   const anchor = rows !== before && listRef.current ? findAnchor(listRef.current, before, rows) : null;
@@ -65,7 +70,11 @@ export function useSteadyScroll({
   }
 
   function keepAtEnd() {
-    if (place.isPinned && !isHeld) moveToEnd();
+    if (!place.isPinned || isHeld) return;
+    const passedOver = seen.findPassedOver();
+    if (passedOver === null) return moveToEnd();
+    place.isPinned = false;
+    listRef.current?.scrollToIndex(passedOver, { align: 'start' });
   }
 
   function onScroll() {
@@ -114,6 +123,7 @@ export function useSteadyScroll({
 
   function scrollToEnd() {
     place.isPinned = true;
+    seen.passAll();
     moveToEnd();
   }
 

@@ -1,0 +1,95 @@
+import { type RefObject, useEffect, useEffectEvent, useLayoutEffect, useRef } from 'react';
+import { isUserHere, onUserPresence } from '../../foundation/kit';
+import { isAtEnd } from './readerPlace';
+
+interface Row {
+  /** The `data-row` of its element. */
+  key: string;
+}
+
+/** Of a row that counts as seen, at least this share is in view. */
+const VISIBLE_SHARE = 0.1;
+
+/** Returns the index of the first row below the last that was seen; without new rows, their number. */
+function findFirstNew(rows: readonly Row[], seen: readonly Row[]): number {
+  for (let last = seen.length - 1; last >= 0; last -= 1) {
+    const index = rows.findLastIndex(({ key }) => key === seen[last]?.key);
+    if (index >= 0) return index + 1;
+  }
+  return rows.length; // another part of the history
+}
+
+interface SeenRows {
+  /** Returns the first new row, if a view that goes to the end would pass it over before it was seen. */
+  findPassedOver(): number | null;
+  /** Takes all rows as seen: the user has chosen to go to the end. */
+  passAll(): void;
+}
+
+/**
+ * Knows which rows have come since the user last saw the end of the list: Telegram takes whatever is above a seen message as
+ * read. `isOpening`: the first rows are still coming, and are not new.
+ */
+export function useSeenRows(
+  scrollerRef: RefObject<HTMLElement | null>,
+  rows: readonly Row[],
+  isOpening = false,
+): SeenRows {
+  const seen = useRef<readonly Row[]>([]);
+  const wasOpening = useRef(true);
+  useLayoutEffect(() => {
+    if (wasOpening.current) seen.current = rows;
+    wasOpening.current = isOpening;
+  });
+
+  const findRow = ({ key }: Row) =>
+    scrollerRef.current?.querySelector<HTMLElement>(`[data-row="${CSS.escape(key)}"]`);
+
+  const look = useEffectEvent(() => {
+    const scroller = scrollerRef.current;
+    // A hidden page has no size.
+    if (!scroller?.clientHeight || !isUserHere()) return;
+    if (isAtEnd(scroller)) {
+      seen.current = rows;
+      return;
+    }
+    const firstNew = findFirstNew(rows, seen.current);
+    const { bottom } = scroller.getBoundingClientRect();
+    const last = rows.findLastIndex((row, index) => {
+      const box = index >= firstNew && findRow(row)?.getBoundingClientRect();
+      return box && box.top + VISIBLE_SHARE * box.height < bottom;
+    });
+    if (last >= 0) seen.current = rows.slice(0, last + 1);
+  });
+  useEffect(() => {
+    const scroller = scrollerRef.current;
+    const onLook = () => look();
+    scroller?.addEventListener('scroll', onLook);
+    const stopListening = onUserPresence(onLook);
+    return () => {
+      scroller?.removeEventListener('scroll', onLook);
+      stopListening();
+    };
+  }, [scrollerRef]);
+  // biome-ignore lint/correctness/useExhaustiveDependencies: new rows may be in view without a scroll.
+  useEffect(() => {
+    const frame = requestAnimationFrame(() => look());
+    return () => cancelAnimationFrame(frame);
+  }, [rows]);
+
+  return {
+    findPassedOver() {
+      const firstNew = findFirstNew(rows, seen.current);
+      let height = 0;
+      for (const row of rows.slice(firstNew).reverse()) {
+        // At least the last screen of rows is mounted.
+        height += findRow(row)?.offsetHeight ?? Number.POSITIVE_INFINITY;
+        if (height > (scrollerRef.current?.clientHeight ?? 0)) return firstNew;
+      }
+      return null;
+    },
+    passAll() {
+      seen.current = rows;
+    },
+  };
+}

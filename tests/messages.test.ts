@@ -285,7 +285,7 @@ it('leaves unread what the user has not seen: while they are away, and below the
           return top < view.bottom && bottom > view.top;
         }),
       );
-  await expect.poll(() => isInView('Line 10')).toBe(true);
+  await expect.poll(() => isInView('Line 20')).toBe(true);
   expect([lastRead() < lines[40]!.id, await isInView('Line 60')]).toEqual([true, false]);
 
   await page.getByRole('button', { name: 'Scroll to bottom' }).click();

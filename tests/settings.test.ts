@@ -68,11 +68,12 @@ describe('the owner of a workspace', () => {
     const asked = () => app.telegram.requests().flatMap(({ _ }) => (ofSections.test(_) ? [_] : []));
     await openSection('Profile');
     await app.page.locator('textarea:enabled').waitFor();
-    expect(asked()).toEqual([]);
+    await app.page.getByText('Everybody can see your birthday.').waitFor();
+    expect(asked()).toEqual(['getUserPrivacySettingRules']);
 
     await openSection('Active Sessions');
     await row('Fairphone').click();
-    expect(asked()).toEqual(['getActiveSessions']);
+    expect(asked().slice(1)).toEqual(['getActiveSessions']);
     await button('Terminate').click();
     await text('No other active sessions.').waitFor();
     expect(await app.invoke('tdlib-invoke', { method: 'getActiveSessions' })).toMatchObject({

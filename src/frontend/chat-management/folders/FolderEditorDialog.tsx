@@ -3,7 +3,7 @@ import type * as Td from 'tdlib-types';
 import { changeOver, SingleFlight } from '../../../shared/concurrency';
 import { mergeEdits } from '../../../shared/merge-edits';
 import { type UserStays, whileUserStays } from '../../foundation/routes';
-import { Badge, Button, Dialog, FieldInput, Text, useHold } from '../../foundation/ui';
+import { Badge, Button, Dialog, FieldInput, Text } from '../../foundation/ui';
 import {
   invokeCreateChatFolder,
   invokeEditChatFolder,
@@ -116,7 +116,6 @@ export function FolderEditorDialog({
     },
   );
 
-  const isHeld = useHold(save.busy);
   /** The change may have fixed what the error was about. */
   const change = (next: FolderForm) => {
     setForm(next);
@@ -140,7 +139,7 @@ export function FolderEditorDialog({
         description={texts.description}
         error={save.error}
         busy={save.busy || isLoadingFolderData}
-        holdWhileBusy={isHeld}
+        holdWhileBusy={save.busy}
         onClose={onClose}
         onSubmit={submit}
         submitLabel={texts.submit}

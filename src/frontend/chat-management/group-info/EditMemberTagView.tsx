@@ -1,6 +1,6 @@
 import { useState } from 'react';
 import { fullName } from '../../foundation/format';
-import { Dialog, FieldInput, useHold } from '../../foundation/ui';
+import { Dialog, FieldInput } from '../../foundation/ui';
 import { invokeSetChatMemberTag } from '../../telegram/data';
 import { useTelegramAction } from '../../telegram/dialogs';
 import { type GroupMember, MEMBER_TAG_MAX_LENGTH } from '../group-data';
@@ -22,7 +22,6 @@ export function EditMemberTagView({ chatId, member, onSaved, onCancel }: EditMem
     failed: "Couldn't save the tag",
     onSuccess: () => onSaved(tag),
   });
-  const isHeld = useHold(save.busy);
 
   return (
     <Dialog
@@ -35,7 +34,7 @@ export function EditMemberTagView({ chatId, member, onSaved, onCancel }: EditMem
         </>
       }
       busy={save.busy}
-      holdWhileBusy={isHeld}
+      holdWhileBusy
       onSubmit={typed === undefined ? onCancel : save.run}
       onClose={onCancel}
     >

@@ -246,7 +246,7 @@ function AddMemberButton({ group: { chat, members } }: Pick<MemberSectionProps, 
       const ids = await readContactsIn(chat);
       return stays() ? ids : null;
     },
-    { onSuccess: setMemberIds },
+    { failed: null, onSuccess: setMemberIds },
   );
   const isReloadDue = useRef(false);
 

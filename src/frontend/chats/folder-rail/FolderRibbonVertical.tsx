@@ -83,6 +83,7 @@ export const FolderRibbonVertical = memo(function FolderRibbonVertical({
     {
       scope: pendingDelete,
       done: 'Folder deleted',
+      failed: "Couldn't delete the folder",
       onSuccess: () => setPendingDelete(null),
       describeError: 'Failed to delete folder. Please try again.',
     },

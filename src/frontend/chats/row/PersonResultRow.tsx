@@ -24,6 +24,7 @@ export const PersonResultRow = memo(function PersonResultRow({
 }: PersonResultRowProps) {
   const { user, contactDisplay, userId } = item;
   const open = useAsyncAction(() => onSelect?.(item), {
+    failed: null,
     describeError: 'Could not open chat. Select this member to retry.',
   });
   const avatarUser = useMemo(() => parseRawJson<Td.user>(user.rawJson), [user.rawJson]);

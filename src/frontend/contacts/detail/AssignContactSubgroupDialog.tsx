@@ -51,6 +51,7 @@ export function AssignContactSubgroupDialog({
   const [search, setSearch] = useState('');
   const assign = useAsyncAction(() => onAssign(subgroupIdOf(choice)), {
     done: 'Saved',
+    failed: `${contact.name} could not be moved`,
     describeError: describeContactError,
     onSuccess: onClose,
   });

@@ -35,6 +35,7 @@ export function DeleteContactDialog({
 }) {
   const { run, busy, error } = useAsyncAction(deleteIfStillAllowed, {
     done: 'Contact deleted',
+    failed: `${contact.name} could not be deleted`,
     describeError: describeContactError,
     onSuccess() {
       onDeleted();
@@ -49,7 +50,8 @@ export function DeleteContactDialog({
       confirmLabel={busy ? 'Deleting…' : question.confirmLabel}
       isConfirming={busy}
       error={error}
-      onClose={() => busy || onClose()}
+      holdWhileBusy
+      onClose={onClose}
       onConfirm={() => run(contact)}
     />
   );

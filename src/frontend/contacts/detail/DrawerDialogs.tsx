@@ -1,5 +1,6 @@
 import { useState } from 'react';
 import type { ContactRecord } from '../../../shared/contact-records';
+import { useScopeGuard } from '../../foundation/kit';
 import { ConfirmDialog, type ConfirmDialogProps } from '../../foundation/ui';
 import { contactsClient, useUserDisplayNames } from '../model';
 import { buildContactAccessMembers, type ContactPeople, holdersOf } from './accessMembers';
@@ -13,12 +14,18 @@ import type { Operations } from './useOperations';
 type QuestionProps = Pick<ConfirmDialogProps, 'title' | 'message' | 'confirmLabel' | 'confirmVariant'> & {
   operations: Operations;
   onDismiss(): void;
-  onConfirm(): void;
+  /** `close` does nothing once the question has been closed. */
+  onConfirm(close: () => void): void;
 };
 
-/** Stays open until the operation has succeeded, and shows why it failed. */
-function Question({ operations, onDismiss, ...texts }: QuestionProps) {
+/** Stays open until the operation has succeeded or the user no longer waits for it, and shows why it failed. */
+function Question({ operations, onDismiss, onConfirm, ...texts }: QuestionProps) {
   const { busy, message } = operations;
+  const guard = useScopeGuard();
+  function confirm(): void {
+    const isAsked = guard.begin();
+    onConfirm(() => isAsked() && onDismiss());
+  }
   return (
     <ConfirmDialog
       isOpen
@@ -26,7 +33,9 @@ function Question({ operations, onDismiss, ...texts }: QuestionProps) {
       {...texts}
       isConfirming={busy}
       error={message}
-      onClose={() => busy || onDismiss()}
+      holdWhileBusy
+      onConfirm={confirm}
+      onClose={onDismiss}
     />
   );
 }
@@ -104,7 +113,7 @@ export function DrawerDialogs({ dialog, operations, deleteNote, giveUp, ...acces
             </>
           }
           confirmLabel="Delete note"
-          onConfirm={() => deleteNote(dialog.note.id, onClose)}
+          onConfirm={(close) => deleteNote(dialog.note.id, close)}
         />
       );
     case 'delete_workspace_contact':

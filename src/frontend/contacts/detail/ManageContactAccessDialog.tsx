@@ -67,6 +67,7 @@ export function ManageContactAccessDialog({
           ),
     {
       done: 'Saved',
+      failed: `Access to ${contact.name} could not be changed`,
       describeError: describeContactError,
       onSuccess(changed) {
         onChanged(changed);

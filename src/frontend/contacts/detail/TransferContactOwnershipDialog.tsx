@@ -80,6 +80,7 @@ export function TransferContactOwnershipDialog({
     },
     {
       done: 'Ownership transferred',
+      failed: `${contact.name} could not be handed over`,
       describeError: describeContactError,
       onSuccess(changed) {
         onChanged(changed);

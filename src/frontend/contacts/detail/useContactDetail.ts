@@ -72,7 +72,7 @@ export function useContactDetail({
   const role = useSelectedWorkspaceStore((state) => state.myRole);
   const [activeTab, setActiveTab] = useState<'profile' | 'notes'>('profile');
   const [dialog, setDialog] = useState<DrawerDialog | null>(null);
-  const operations = useOperations();
+  const operations = useOperations(contact.name);
   const watch = useContactDetailWatch(contact.organizationId, contact.id, activeTab === 'notes');
   const edits = useContactEdits(contact, capabilities, operations, onChanged);
   const notes = useContactNotes(contact, watch, operations, onChanged);
@@ -129,7 +129,7 @@ export function useContactDetail({
           void operations.perform(async (isOpen) => {
             const isThere = await contactsClient.message(userId);
             if (isThere && isOpen()) onClose();
-          }),
+          }, 'The chat could not be opened'),
       ),
     /** Carries out a command that takes the contact from the viewer. */
     giveUp: (command: (contact: ContactRecord) => Promise<unknown>) =>

@@ -1,4 +1,4 @@
-import { useContext, useEffect, useState } from 'react';
+import { useEffect, useState } from 'react';
 import type {
   ContactNote,
   ContactNotesPayload,
@@ -8,7 +8,6 @@ import type {
 import type { ContactDetailSnapshot, ContactNoteResult } from '../../../shared/contact-requests';
 import { useLatest } from '../../foundation/kit';
 import { type NoteDraft, type NoteDrafts, useUserStore } from '../../foundation/stores';
-import { ToastContext } from '../../foundation/ui';
 import { countCodePoints, describeContactError, scopeOf } from '../model';
 import {
   asNewNote,
@@ -52,7 +51,6 @@ export function useContactNotes(
 ) {
   const { snapshot } = watch;
   const { contacts } = window.zulvo;
-  const toasts = useContext(ToastContext);
   const latestSnapshot = useLatest(snapshot);
   const draftsKey = draftsKeyOf(scopeOf(contact));
   const drafts = useNoteDrafts(draftsKey);
@@ -95,22 +93,11 @@ export function useContactNotes(
 
   const send = (request: () => Promise<ContactNoteResult>, onDone: () => void) =>
     operations.perform(async (isOpen) => {
-      try {
-        const answer = await request();
-        showNotes(answer.notes ?? payload);
-        onDone();
-        if (answer.contact !== undefined && isOpen()) onChanged(answer.contact);
-      } catch (error) {
-        if (!isOpen())
-          toasts?.show({
-            variant: 'error',
-            title: `The notes about ${contact.name} could not be changed`,
-            body: describeContactError(error),
-            duration: 0,
-          });
-        throw error;
-      }
-    });
+      const answer = await request();
+      showNotes(answer.notes ?? payload);
+      onDone();
+      if (answer.contact !== undefined && isOpen()) onChanged(answer.contact);
+    }, `The notes about ${contact.name} could not be changed`);
   const inputOf = ({ body, visibility }: NoteDraft) => ({
     ...scopeOf(contact),
     body: body.trim(),

@@ -144,7 +144,7 @@ export function useLabelOptions(
     isActionRunning.current = false;
     // A failed action stays pending, so that its dialog shows the error and can try again.
     const pending = next === undefined ? action : next;
-    setOptionAction(pending);
+    setOptionAction((asked) => (confirmInUse && asked !== action ? asked : pending)); // or closed meanwhile
     return pending === null;
   }
 

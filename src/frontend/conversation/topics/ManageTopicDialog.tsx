@@ -1,7 +1,7 @@
 import { useState } from 'react';
 import type { ForumTopicRow } from '../../../shared/telegram-records';
 import { logged } from '../../foundation/observability';
-import { Dialog, FieldInput, useHold } from '../../foundation/ui';
+import { Dialog, FieldInput } from '../../foundation/ui';
 import { useTelegramAction } from '../../telegram/dialogs';
 import { TOPIC_NAME_MAX_LENGTH } from './topicRules';
 
@@ -26,12 +26,11 @@ export function ManageTopicDialog({ topic, onRename, onClose }: ManageTopicDialo
       onSuccess: onClose,
     },
   );
-  const isHeld = useHold(saving.busy);
 
   return (
     <Dialog
       isOpen
-      holdWhileBusy={isHeld}
+      holdWhileBusy
       size="sm"
       title="Manage topic"
       onClose={onClose}

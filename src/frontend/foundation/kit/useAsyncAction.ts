@@ -1,16 +1,23 @@
-import { useCallback, useLayoutEffect, useRef, useState } from 'react';
+import { type ReactNode, useCallback, useContext, useLayoutEffect, useRef, useState } from 'react';
 import { errorMessage } from '../../../shared/error-text';
+import { guardSession } from '../stores/resets';
+import { ToastContext } from '../ui/notices/ToastProvider';
 import { announce } from './announce';
 import { useScopeGuard } from './scopeGuard';
 import { useLatest } from './useLatest';
 
 export interface AsyncActionOptions<Result> {
-  /** What the action belongs to (a chat, a workspace, an opening of a dialog); a change resets the result. */
+  /**
+   * What the action belongs to (a chat, a workspace, an opening of a dialog). A change resets the result; what still
+   * runs then reports by a toast, as after unmounting.
+   */
   scope?: unknown;
   /** The error message for a failure, or a function that returns it; the error's own message by default. */
   describeError?: string | ((error: unknown) => string | null);
-  /** Announced to screen readers on success; others see what has changed. */
+  /** Announced to screen readers on success, since others see what has changed; the title of a late success. */
   done?: string;
+  /** The title of a late failure, by default its message; null if a late failure concerns nobody. */
+  failed?: ReactNode;
   /** Runs after success, unless the scope was left meanwhile. */
   onSuccess?(result: Result): void;
 }
@@ -29,7 +36,7 @@ export function useAsyncAction<Args extends unknown[], Result>(
   action: (...args: Args) => Result | Promise<Result>,
   options: AsyncActionOptions<Result> = {},
 ): AsyncAction<Args> {
-  const latest = useLatest({ action, ...options });
+  const latest = useLatest({ action, toasts: useContext(ToastContext), ...options });
   const guard = useScopeGuard(options.scope);
   const attempt = useRef<object>(null);
   const [busy, setBusy] = useState(false);
@@ -50,20 +57,29 @@ export function useAsyncAction<Args extends unknown[], Result>(
       if (attempt.current) return;
       const own = {};
       const isCurrent = guard.begin();
+      const inSession = guardSession();
       attempt.current = own;
       setBusy(true);
       setError(null);
+      const succeed = (result: Result) => {
+        const { done, toasts, onSuccess } = latest.current;
+        if (isCurrent()) {
+          if (done) announce(done);
+          onSuccess?.(result);
+        } else if (done && inSession()) toasts?.show({ variant: 'success', title: done });
+      };
+      const fail = (failure: unknown) => {
+        const { describeError = errorMessage, failed, toasts } = latest.current;
+        const text = typeof describeError === 'string' ? describeError : describeError(failure);
+        if (isCurrent()) setError(text);
+        else if (text && failed !== null && inSession())
+          toasts?.show({ variant: 'error', duration: 0, title: failed ?? text, body: failed && text });
+      };
       const perform = async () => {
         try {
-          const result = await latest.current.action(...args);
-          if (isCurrent()) {
-            if (latest.current.done) announce(latest.current.done);
-            latest.current.onSuccess?.(result);
-          }
+          succeed(await latest.current.action(...args));
         } catch (failure) {
-          const { describeError = errorMessage } = latest.current;
-          if (isCurrent())
-            setError(typeof describeError === 'string' ? describeError : describeError(failure));
+          fail(failure);
         }
         if (attempt.current !== own) return;
         attempt.current = null;

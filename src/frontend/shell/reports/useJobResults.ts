@@ -41,6 +41,7 @@ export function useJobResults(
 
   const more = useAsyncAction(async (offset: number) => ({ offset, page: await readPage(offset) }), {
     scope: view,
+    failed: null,
     onSuccess: ({ offset, page }) => results.patch((held) => withNextPage(held, offset, page)),
   });
 

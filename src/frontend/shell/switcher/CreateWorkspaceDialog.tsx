@@ -13,9 +13,9 @@ interface CreateWorkspaceDialogProps {
 
 export function CreateWorkspaceDialog({ open, onClose, onCreateOrganization }: CreateWorkspaceDialogProps) {
   const save = useWorkspaceSave(
+    { open, onClose },
     onCreateOrganization,
     'Failed to create workspace. Please try again.',
-    onClose,
   );
 
   function submit(values: EntityDetailsValues): void {
@@ -28,6 +28,6 @@ export function CreateWorkspaceDialog({ open, onClose, onCreateOrganization }: C
   }
 
   return (
-    open && <WorkspaceForm onSubmit={submit} onCancel={save.close} isLoading={save.busy} error={save.error} />
+    open && <WorkspaceForm onSubmit={submit} onCancel={onClose} isLoading={save.busy} error={save.error} />
   );
 }

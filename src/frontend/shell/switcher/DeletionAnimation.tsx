@@ -1,7 +1,7 @@
 import { useEffect, useState } from 'react';
 import { Check, Delete } from '../../foundation/icons';
 import { useLatest } from '../../foundation/kit';
-import { ModalDialog } from '../../foundation/ui';
+import { ModalDialog, useHold } from '../../foundation/ui';
 import styles from './DeletionAnimation.module.css';
 
 const ANIMATING_MS = 2500;
@@ -11,6 +11,7 @@ interface DeletionAnimationProps {
   itemName: string;
   /** True once the deletion has succeeded; until then the overlay does not report success. */
   isDeleted: boolean;
+  /** Also called when the user no longer waits for a late answer. */
   onAnimationComplete(): void;
 }
 
@@ -21,6 +22,7 @@ export function DeletionAnimation({ itemName, isDeleted, onAnimationComplete }: 
   const [hasPlayed, setHasPlayed] = useState(false);
   const isComplete = hasPlayed && isDeleted;
   const onComplete = useLatest(onAnimationComplete);
+  const isLate = !useHold(!isDeleted) && !isDeleted;
 
   useEffect(() => {
     const timer = setTimeout(() => setHasPlayed(true), ANIMATING_MS);
@@ -33,7 +35,12 @@ export function DeletionAnimation({ itemName, isDeleted, onAnimationComplete }: 
   }, [isComplete, onComplete]);
 
   return (
-    <ModalDialog isOpen title="Workspace deletion" description={itemName} onClose={stayOpen}>
+    <ModalDialog
+      isOpen
+      title="Workspace deletion"
+      description={itemName}
+      onClose={isLate ? onAnimationComplete : stayOpen}
+    >
       <div className={styles.card} role="status">
         {isComplete ? (
           <>

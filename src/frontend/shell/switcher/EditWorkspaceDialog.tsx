@@ -15,10 +15,10 @@ interface EditWorkspaceDialogProps {
 
 export function EditWorkspaceDialog({ open, onClose, organization }: EditWorkspaceDialogProps) {
   const save = useWorkspaceSave(
+    { open, onClose },
     (_values: EntityDetailsValues, changes: EntityDetailsChanges) =>
       updateOrganizationAvatar(organization.id, changes),
     'Failed to update workspace. Please try again.',
-    onClose,
   );
   if (!open) return null;
   return (
@@ -34,7 +34,7 @@ export function EditWorkspaceDialog({ open, onClose, organization }: EditWorkspa
       isLoading={save.busy}
       error={save.error}
       onSubmit={save.run}
-      onCancel={save.close}
+      onCancel={onClose}
     />
   );
 }

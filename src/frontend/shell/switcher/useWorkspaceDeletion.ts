@@ -17,7 +17,7 @@ interface WorkspaceDeletion {
   /** Opens the password prompt. */
   request(workspace: Organization): void;
   submit(password: string): void;
-  /** Cancels the deletion, unless the request has been sent already. */
+  /** Closes the prompt, which cancels the deletion unless it has been sent. */
   close(): void;
 }
 
@@ -31,16 +31,24 @@ export function useWorkspaceDeletion(): WorkspaceDeletion {
 
   async function deleteSelectedWorkspace(organizationId: string, password: string): Promise<void> {
     const isCurrent = guard.begin();
-    const sessionId = await openPrivilegedSession(password, { scope: 'ORG_DELETE', organizationId }, () => {
-      const { organization, myRole } = useSelectedWorkspaceStore.getState();
-      return isCurrent() && organization?.id === organizationId && myRole === 'owner';
-    });
+    const sessionId = await openPrivilegedSession(
+      password,
+      { scope: 'ORG_DELETE', organizationId },
+      {
+        isWanted: isCurrent,
+        isAllowed() {
+          const { organization, myRole } = useSelectedWorkspaceStore.getState();
+          return organization?.id === organizationId && myRole === 'owner';
+        },
+      },
+    );
     setStage('deleting');
     await deleteOrganizationWithSession(organizationId, sessionId);
   }
 
   const { run, busy, error } = useAsyncAction(deleteSelectedWorkspace, {
     scope: asked,
+    failed: "Couldn't delete the workspace",
     describeError: (failure) => privilegedFailureText(failure, 'Something went wrong. Please try again.'),
     onSuccess: () => setStage('deleted'),
   });

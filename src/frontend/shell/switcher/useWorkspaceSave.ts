@@ -1,21 +1,14 @@
 import { useAsyncAction } from '../../foundation/kit';
 
-/** Saves a workspace dialog. Success closes the dialog, and closing it clears the error. */
-export function useWorkspaceSave<Args extends unknown[]>(
+/** Saves a workspace dialog, and closes it on success. */
+export const useWorkspaceSave = <Args extends unknown[]>(
+  dialog: { open: boolean; onClose(): void },
   save: (...args: Args) => Promise<unknown>,
   failureText: string,
-  onClose: () => void,
-) {
-  const action = useAsyncAction(save, {
+) =>
+  useAsyncAction(save, {
+    scope: dialog.open,
     done: 'Workspace saved',
     describeError: failureText,
-    onSuccess: onClose,
+    onSuccess: dialog.onClose,
   });
-  return {
-    ...action,
-    close() {
-      action.setError(null);
-      onClose();
-    },
-  };
-}

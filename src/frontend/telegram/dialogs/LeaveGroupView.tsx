@@ -6,7 +6,7 @@ import { ArrowRight, Check } from '../../foundation/icons';
 import { useFollow } from '../../foundation/kit';
 import { closeChat } from '../../foundation/routes';
 import { useUserStore } from '../../foundation/stores';
-import { Button, Dialog, FieldInput, useHold } from '../../foundation/ui';
+import { Button, Dialog, FieldInput } from '../../foundation/ui';
 import { invokeOrThrow, isChannelChat, leaveGroup, readPossibleOwners, useOwnChatStatus } from '../data';
 import shared from './dialogs.module.css';
 import styles from './LeaveGroupView.module.css';
@@ -51,7 +51,6 @@ function LeaveQuestion({
     },
     { failed: `Couldn't leave the ${kind}`, onSuccess: onClose },
   );
-  const isHeld = useHold(leaving.busy);
 
   // Telegram reports no successor for a basic group.
   const isTransferable = owns && chat.type._ === 'chatTypeSupergroup';
@@ -123,7 +122,7 @@ function LeaveQuestion({
         )
       }
       busy={leaving.busy}
-      holdWhileBusy={isHeld}
+      holdWhileBusy
       submitLabel={`Leave ${kind}`}
       submitVariant="danger"
       onSubmit={() => leaving.run()}
@@ -159,7 +158,6 @@ interface AppointOwnerProps {
 function AppointOwner({ chat, members, onBack, onClose, onAppointed }: AppointOwnerProps) {
   const transfer = useOwnershipTransfer(chat.id, onAppointed);
   const { selectedId, password, busy, error, toggle, type } = transfer;
-  const isHeld = useHold(busy);
   return (
     <Dialog
       isOpen
@@ -173,7 +171,7 @@ function AppointOwner({ chat, members, onBack, onClose, onAppointed }: AppointOw
       }
       error={transfer.obstacle}
       busy={busy}
-      holdWhileBusy={isHeld}
+      holdWhileBusy
       cancelLabel="Back"
       onCancel={busy ? onClose : onBack}
       submitLabel="Transfer & Leave"

@@ -30,29 +30,40 @@ class PermissionsChangedError extends Error {
   override readonly name = 'PermissionsChangedError';
 }
 
+/** The user has closed the prompt before anything was sent. */
+class CancelledError extends Error {
+  override readonly name = 'CancelledError';
+}
+
+interface Conditions {
+  /** False once the user has cancelled, about which `privilegedFailureText` says nothing. */
+  isWanted(): boolean;
+  isAllowed(): boolean;
+}
+
 /**
- * Exchanges the password for the id of a privileged session. `isAllowed` is checked at the start and after
- * every wait; when it returns false, the call rejects with a `PermissionsChangedError`.
+ * Exchanges the password for the id of a privileged session. The conditions are checked at the start and after every
+ * wait; when one is false, the call rejects.
  */
 export async function openPrivilegedSession(
   password: string,
   request: PrivilegedSessionRequest,
-  isAllowed: () => boolean,
+  { isWanted, isAllowed }: Conditions,
 ): Promise<string> {
-  const assertAllowed = () => {
+  const check = () => {
+    if (!isWanted()) throw new CancelledError();
     if (!isAllowed()) throw new PermissionsChangedError();
   };
-  assertAllowed();
-  await reauthenticateWithPassword(password);
-  assertAllowed();
-  const session = await beginPrivilegedSession(request);
+  check();
+  await reauthenticateWithPassword(password).finally(check);
+  const session = await beginPrivilegedSession(request).finally(check);
   if (!session?.id) throw new Error('Privileged session unavailable');
-  assertAllowed();
   return session.id;
 }
 
 /** The message for a failed privileged step. Only a refusal by the identity provider blames the password. */
 export function privilegedFailureText(error: unknown, generalText: string): string {
+  if (error instanceof CancelledError) return '';
   if (error instanceof PasswordRefusedError) {
     return arePasswordsPaused(error) ? passwordAttemptsMessage : 'Incorrect password. Please try again.';
   }

@@ -1,8 +1,9 @@
-import { act, renderHook, waitFor } from '@testing-library/react';
+import { act, renderHook, screen, waitFor } from '@testing-library/react';
 import { afterEach, beforeEach, expect, it, vi } from 'vitest';
 import { SERVER_UNREACHABLE_TEXT } from '../../../shared/workspace-commands';
 import { passwordAttemptsMessage } from '../../foundation/session';
 import { deferred, scriptBridge } from '../../foundation/testing';
+import { ToastProvider } from '../../foundation/ui';
 import { crew, enterWorkspace, WORKSPACE_ID } from '../testing';
 import { PASSWORD_CONFIRMATION_EXPIRED_TEXT } from './reauthentication';
 import { useSubgroupDeletion } from './useSubgroupDeletion';
@@ -72,11 +73,12 @@ it.each([
   expect(await deleteCrew()).toMatchObject({ pending: crew, error });
 });
 
-it('can be cancelled until it is sent, and then stays open to tell the outcome', async () => {
+it('can be cancelled until it is sent, and tells the outcome also to somebody who no longer waits', async () => {
   const [session, answer] = [deferred<object>(), deferred<never>()];
   bridge.answer('org:startPrivilegedSession', () => session.promise);
   bridge.answer('org:deleteSubgroup', () => answer.promise);
-  const { result } = renderHook(() => useSubgroupDeletion(WORKSPACE_ID, 'tab'));
+  const { result } = renderHook(() => useSubgroupDeletion(WORKSPACE_ID, 'tab'), { wrapper: ToastProvider });
+  const toast = () => screen.queryByRole('status')?.textContent;
   const submit = async () => {
     act(() => result.current.request(crew));
     act(() => result.current.submit('secret'));
@@ -87,16 +89,14 @@ it('can be cancelled until it is sent, and then stays open to tell the outcome',
   expect(result.current.pending).toBeNull();
   await act(async () => session.resolve({ id: 'session' }));
   expect(bridge.calls('org:deleteSubgroup')).toEqual([]);
+  expect(toast()).toBeUndefined();
 
   await submit();
   await waitFor(() => expect(result.current.isSent).toBe(true));
   expect(bridge.calls('org:deleteSubgroup')).toHaveLength(1);
   act(() => result.current.close());
-  expect(result.current.pending).toEqual(crew);
   await act(async () => answer.reject(new Error('Not allowed')));
-  expect(result.current).toMatchObject({ pending: crew, error: GENERAL_TEXT });
-  act(() => result.current.close());
-  expect(result.current.pending).toBeNull();
+  expect(toast()).toBe(`Couldn't delete the subgroup${GENERAL_TEXT}`);
 });
 
 it.each([

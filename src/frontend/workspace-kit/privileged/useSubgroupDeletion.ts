@@ -13,14 +13,14 @@ export interface SubgroupDeletion {
   /** The subgroup whose deletion waits for the password. */
   pending: Subgroup | null;
   submitting: boolean;
-  /** The request is on its way, and can no longer be cancelled. */
+  /** The request is on its way: closing the prompt no longer cancels it. */
   isSent: boolean;
   /** Empty if there is none. */
   error: string;
   /** Opens the prompt. */
   request(subgroup: Subgroup): void;
   submit(password: string): void;
-  /** Cancels the deletion, unless it has already been sent. */
+  /** Closes the prompt, which cancels the deletion unless it has been sent. */
   close(): void;
 }
 
@@ -49,14 +49,14 @@ export function useSubgroupDeletion(
       const generation = getWorkspaceSnapshot(orgId)?.accountGeneration;
       const isAllowed = () => {
         const snapshot = getWorkspaceSnapshot(orgId);
-        if (!isCurrent() || !snapshot || snapshot.accountGeneration !== generation) return false;
+        if (!snapshot || snapshot.accountGeneration !== generation) return false;
         const isListed = snapshot.subgroups.some((other) => other.id === id && other.status === 'active');
         return isListed && snapshot.deletion.ready && snapshot.subgroupCapabilities[id]?.canDelete === true;
       };
       const sessionId = await openPrivilegedSession(
         password,
         { scope: 'SUBGROUP_DELETE', organizationId: orgId },
-        isAllowed,
+        { isWanted: isCurrent, isAllowed },
       );
       setSent(true);
       try {
@@ -68,6 +68,7 @@ export function useSubgroupDeletion(
     },
     {
       scope: asked,
+      failed: "Couldn't delete the subgroup",
       describeError: (error) => privilegedFailureText(error, 'Unable to delete subgroup. Please try again.'),
       onSuccess(subgroup) {
         setAsked(null);
@@ -89,8 +90,6 @@ export function useSubgroupDeletion(
     submit(password) {
       if (ready && pending) deletion.run(pending, password);
     },
-    close() {
-      if (!isSent) setAsked(null);
-    },
+    close: () => setAsked(null),
   };
 }

@@ -67,7 +67,7 @@ export function useOrganizationActivity(orgId: string, enabled: boolean, pageSiz
       limit.current += pageSize;
       await refresh();
     },
-    { scope: `${identity}:${enabled}` },
+    { scope: `${identity}:${enabled}`, failed: null },
   );
   const markReadThrough = useCallback(
     async (cursor: string) => {

@@ -9,7 +9,7 @@ export const UNKNOWN_FIGURE = '–';
 /** Whether the workspace's members, chats and subgroups have loaded, and what to show when that fails. */
 export function useWorkspaceLoading(orgId: string) {
   const snapshot = useWorkspaceSnapshot(orgId);
-  const retry = useAsyncAction(() => setActiveSyncOrganization(orgId), { scope: orgId });
+  const retry = useAsyncAction(() => setActiveSyncOrganization(orgId), { scope: orgId, failed: null });
   return {
     isKnown: snapshot?.membershipProjectionReady !== false,
     failure: snapshot?.membershipProjectionFailed && (

@@ -47,6 +47,7 @@ export function QuickLinkEditorDialog({ link, onSave, onClear, onClose }: QuickL
     setPicking(false);
   };
   const upload = useAsyncAction(downscalePngIcon, {
+    failed: null,
     onSuccess: (value) => chooseIcon({ type: 'image', value }),
   });
   const saving = useAsyncAction((send: () => Promise<void>) => send(), {

@@ -1,5 +1,5 @@
 import { createContext, useContext } from 'react';
-import { Dialog, type DialogProps, SkeletonRows, useHold } from '../../../foundation/ui';
+import { Dialog, type DialogProps, SkeletonRows } from '../../../foundation/ui';
 import { ReadFailure } from '../../panel';
 import type { Reading } from './settingsView';
 
@@ -35,7 +35,6 @@ export function SettingsFrame({
   children,
   ...dialog
 }: SettingsFrameProps) {
-  const isHeld = useHold(isSaving);
   const groupName = useContext(GroupNameContext);
   const isRead = reading?.isRead ?? true;
   const unread = reading?.hasFailed ? <ReadFailure onRetry={reading.retry} /> : <SkeletonRows count={3} />;
@@ -46,7 +45,7 @@ export function SettingsFrame({
       description={groupName && <bdi>{groupName}</bdi>}
       onClose={onBack}
       busy={isSaving}
-      holdWhileBusy={isHeld}
+      holdWhileBusy
       disableOutsideClose={onSave !== undefined}
       onCancel={onCancel}
       cancelLabel={cancelLabel}

@@ -2,9 +2,9 @@ import { VisuallyHidden } from 'radix-ui';
 import type { ReactNode } from 'react';
 import type { ButtonProps } from '../controls/Button';
 import styles from './ConfirmDialog.module.css';
-import { Dialog } from './Dialog';
+import { Dialog, type DialogProps } from './Dialog';
 
-export interface ConfirmDialogProps {
+export interface ConfirmDialogProps extends Pick<DialogProps, 'holdWhileBusy'> {
   isOpen: boolean;
   /** Called by Cancel, the close button, Escape or a click outside. The dialog never closes by itself. */
   onClose: () => void;
@@ -18,7 +18,7 @@ export interface ConfirmDialogProps {
   cancelLabel?: string;
   /** Use `danger` for what cannot be undone. */
   confirmVariant?: ButtonProps['variant'];
-  /** The caller's action is running: both buttons are disabled. */
+  /** The caller's action is running. */
   isConfirming?: boolean;
   /** Why the action failed. */
   error?: ReactNode;

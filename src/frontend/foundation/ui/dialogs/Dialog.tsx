@@ -12,6 +12,7 @@ import {
   DialogHead,
   type DialogHeadProps,
 } from './DialogFrame';
+import { useHold } from './useHold';
 
 export interface DialogProps
   extends Omit<DialogFrameProps, 'title' | 'description' | 'isHeld' | 'onKeyDown'>,
@@ -29,7 +30,10 @@ export interface DialogProps
   error?: ReactNode;
   /** An `Alert` above the buttons. */
   notice?: ReactNode;
-  /** Prevents closing while `busy`. If false, even the cancel button stays enabled. */
+  /**
+   * What the first seconds of `busy` disable: everything that closes the dialog if true, only the cancel button by
+   * default, nothing if false. After that nobody has to wait: the action goes on, and reports by a toast.
+   */
   holdWhileBusy?: boolean;
   /** Extra class names of the body, a padded column that scrolls. */
   className?: string;
@@ -72,6 +76,7 @@ export function Dialog({
   ...foot
 }: DialogProps) {
   const { busy = false, onSubmit, submitLabel, submitDisabled } = foot;
+  const isHeld = useHold(busy);
   const submitOnEnter = (event: KeyboardEvent) => {
     if (!onSubmit || submitLabel === null || !isEnterInField(event)) return;
     event.preventDefault();
@@ -81,7 +86,7 @@ export function Dialog({
   return (
     <DialogFrame
       {...{ isOpen, onClose, size, tall, closeLabel, disableOutsideClose }}
-      isHeld={busy && holdWhileBusy === true}
+      isHeld={isHeld && holdWhileBusy === true}
       onKeyDown={submitOnEnter}
     >
       <DialogHead onBack={onBack} backLabel={backLabel} isBackDisabled={busy}>
@@ -99,12 +104,17 @@ export function Dialog({
         </div>
       )}
       {notice && <div className={styles.notice}>{notice}</div>}
+      {busy && !isHeld && (
+        <div className={styles.notice}>
+          <Alert>No answer yet. You can close this and go on.</Alert>
+        </div>
+      )}
       {error && (
         <Alert severity="error" className={styles.error}>
           {error}
         </Alert>
       )}
-      <DialogFoot {...foot} onCancel={onCancel} cancelDisabled={busy && holdWhileBusy !== false} />
+      <DialogFoot {...foot} onCancel={onCancel} cancelDisabled={isHeld && holdWhileBusy !== false} />
     </DialogFrame>
   );
 }

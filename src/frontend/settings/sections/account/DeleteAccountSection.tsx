@@ -103,7 +103,7 @@ function DeleteAccountDialog({ mayDelete, onBlocked, onClose }: DeleteAccountDia
         const answer = await requestDeletion(password);
         if (answer.status === 'BLOCKED') {
           onBlocked(answer.blockingOwnedWorkspaces);
-          return onClose();
+          return 'blocked';
         }
         setIsRequested(true);
         setPassword('');
@@ -111,8 +111,13 @@ function DeleteAccountDialog({ mayDelete, onBlocked, onClose }: DeleteAccountDia
       await signOutDeletedAccount().catch(() =>
         setError('Account deletion requested; device cleanup needs retry'),
       );
+      return 'requested';
     },
-    { describeError: deleteAccountErrorText },
+    {
+      failed: 'Delete account',
+      describeError: deleteAccountErrorText,
+      onSuccess: (outcome) => outcome === 'blocked' && onClose(),
+    },
   );
   const setError: (text: string | null) => void = deletion.setError;
   const isLocked = deletion.busy || isRequested;
@@ -123,7 +128,7 @@ function DeleteAccountDialog({ mayDelete, onBlocked, onClose }: DeleteAccountDia
       holdWhileBusy
       title="Delete Zulvo account?"
       description="Confirm permanent account deletion"
-      onClose={() => !isLocked && onClose()}
+      onClose={() => isRequested || onClose()}
       onSubmit={deletion.run}
       submitVariant="danger"
       submitLabel={isRequested ? 'Retry cleanup' : 'Delete account'}

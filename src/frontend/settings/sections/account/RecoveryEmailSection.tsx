@@ -36,27 +36,31 @@ export function RecoveryEmailSection() {
   const loading = useFollow('email', { read: refresh }); // another device may have changed it
   const [typed, setTyped] = useState<string | null>(null);
   const [code, setCode] = useState('');
-  const [notice, setNotice] = useState<{ severity: 'success' | 'error'; text: string } | null>(null);
+  const [success, setSuccess] = useState<string | null>(null);
   const address = normalizeEmail(typed ?? email);
   const isSaved = email !== '' && address === email;
   const isPending = email !== '' && !isVerified;
 
-  const step = useAsyncAction(async ({ work, success, failure }: Step) => {
-    setNotice(null);
-    let outcome: Awaited<ReturnType<Step['work']>>;
-    try {
-      outcome = await work();
-    } catch (error) {
-      return setNotice({ severity: 'error', text: recoveryEmailErrorText(error, failure) });
-    }
-    if (outcome) {
-      emitRecoveryEmailStatus(...outcome);
-      setTyped(null);
-      setCode('');
-    }
-    setNotice({ severity: 'success', text: success });
-  });
+  const step = useAsyncAction(
+    async ({ work, success, failure }: Step) => {
+      setSuccess(null);
+      const outcome = await work().catch((error: unknown) => {
+        throw new Error(recoveryEmailErrorText(error, failure), { cause: error });
+      });
+      if (outcome) {
+        emitRecoveryEmailStatus(...outcome);
+        setTyped(null);
+        setCode('');
+      }
+      return success;
+    },
+    { failed: 'Recovery email', onSuccess: setSuccess },
+  );
   const busy = step.busy || isLoading || !isLoaded;
+  const showInvalid = () => {
+    setSuccess(null);
+    step.setError(INVALID_EMAIL);
+  };
   const save = () =>
     isValidEmail(address)
       ? step.run({
@@ -66,7 +70,7 @@ export function RecoveryEmailSection() {
           },
           success: 'Verification code sent. Check your recovery email.',
         })
-      : setNotice({ severity: 'error', text: INVALID_EMAIL });
+      : showInvalid();
   const verify = () =>
     step.run({
       async work() {
@@ -96,7 +100,8 @@ export function RecoveryEmailSection() {
     });
   const typeInto = (set: (text: string) => void) => (text: string) => {
     set(text);
-    setNotice(null);
+    setSuccess(null);
+    step.setError(null);
   };
   const status = isVerified ? 'Verified' : 'Not verified';
   const isUnreadable = !isLoaded && loading.error !== undefined;
@@ -156,7 +161,8 @@ export function RecoveryEmailSection() {
           </Button>
         </div>
       )}
-      {notice && <Alert severity={notice.severity}>{notice.text}</Alert>}
+      {success && <Alert severity="success">{success}</Alert>}
+      {step.error && <Alert severity="error">{step.error}</Alert>}
       {isUnreadable && (
         <Alert severity="error">
           {recoveryEmailErrorText(loading.error, 'Could not load recovery email.')}

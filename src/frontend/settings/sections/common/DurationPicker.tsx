@@ -12,7 +12,7 @@ interface DurationPickerProps<Value> {
   currentValue: Value;
   saveLabel?: string;
   onClose(): void;
-  /** If this fails, the dialog stays open. */
+  /** Called only if the user has chosen another value. If this fails, the dialog stays open. */
   onSave(value: Value): Promise<unknown>;
   onSelect?(value: Value): void;
 }
@@ -25,11 +25,12 @@ export function DurationPicker<Value extends string | number>(props: DurationPic
 function OpenPicker<Value extends string | number>(props: DurationPickerProps<Value>) {
   const { title, currentValue, onClose } = props;
   const { value: chosen, enter } = useDraft(currentValue);
-  const save = useAsyncAction(() => logged('DurationPicker: save failed', () => props.onSave(chosen)), {
-    describeError: SAVE_FAILED,
-    done: 'Saved',
-    onSuccess: onClose,
-  });
+  const save = useAsyncAction(
+    async () => {
+      if (chosen !== currentValue) await logged('DurationPicker: save failed', () => props.onSave(chosen));
+    },
+    { describeError: SAVE_FAILED, failed: title, done: 'Saved', onSuccess: onClose },
+  );
   return (
     <Dialog
       isOpen

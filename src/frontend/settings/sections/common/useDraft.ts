@@ -1,4 +1,5 @@
 import { useState } from 'react';
+import { mergeEdits } from '../../../../shared/merge-edits';
 import { createStore } from '../../../foundation/stores';
 
 interface Entry<Value> {
@@ -11,10 +12,12 @@ interface Entry<Value> {
 type Change<Value> = (entry: Entry<Value> | undefined) => Entry<Value> | undefined;
 
 export interface Draft<Value> {
-  /** The edited value, else the stored one. */
+  /** The stored value with the user's edits. */
   value: Value;
   isRefused: boolean;
   enter(value: Value): void;
+  /** Lays the edits over the value as it was read just now. */
+  over(current: Value): Value;
   /** Returns to the stored value, unless the user has changed the draft meanwhile. */
   settle(value: Value): void;
   /** Marks the value as rejected, unless the user has changed the draft meanwhile. */
@@ -24,13 +27,15 @@ export interface Draft<Value> {
 const useNamedDrafts = createStore<Record<string, Entry<unknown> | undefined>>('account', () => ({}));
 
 /**
- * The user's edit of a stored value. It is discarded with its view, and when the stored value changes. A
- * draft with a name is kept in both cases, until it is settled.
+ * The user's edits of a stored value, which may change elsewhere meanwhile: what the user has not touched follows it. A
+ * draft with a name outlives its view, until it is settled.
  */
 export function useDraft<Value>(stored: Value, name?: string): Draft<Value> {
   const [own, setOwn] = useState<Entry<Value>>();
   const named = useNamedDrafts((drafts) => (name ? drafts[name] : undefined)) as Entry<Value> | undefined;
-  const entry = named ?? (own?.over === stored ? own : undefined);
+  const entry = named ?? own;
+  const over = (current: Value) => (entry ? mergeEdits(entry.over, entry.value, current) : current);
+  const value = named ? named.value : over(stored);
 
   function change(next: Change<Value>): void {
     if (name)
@@ -38,9 +43,10 @@ export function useDraft<Value>(stored: Value, name?: string): Draft<Value> {
     else setOwn(next);
   }
   return {
-    value: entry ? entry.value : stored,
+    value,
     isRefused: entry?.isRefused ?? false,
     enter: (value) => change(() => ({ value, over: stored })),
+    over,
     settle: (value) => change((now) => (now?.value === value ? undefined : now)),
     refuse: (value) => change((now) => (now?.value === value ? { ...now, isRefused: true } : now)),
   };

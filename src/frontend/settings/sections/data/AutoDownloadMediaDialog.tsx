@@ -12,6 +12,7 @@ import {
   nearestStepIndex,
   AUTO_DOWNLOAD_SIZE_STEPS as STEPS,
   saveAutoDownloadSettings,
+  withLimit,
 } from './autoDownload';
 
 interface AutoDownloadMediaDialogProps {
@@ -27,13 +28,12 @@ export function AutoDownloadMediaDialog({ media, current, onClose, onSaved }: Au
   const [preloads, setPreloads] = useState(current.preload_large_videos);
   const save = useAsyncAction(
     async () => {
-      const settings = { ...current, is_auto_download_enabled: isOn || current.is_auto_download_enabled };
-      settings[media.field] = isOn ? limit : 0;
+      const settings = withLimit(current, media, isOn ? limit : 0);
       if (media.kind === 'videos') settings.preload_large_videos = isOn && preloads;
       await logged('AutoDownloadMediaDialog: save failed', () => saveAutoDownloadSettings(settings));
       onSaved(settings);
     },
-    { done: 'Saved', describeError: 'Failed to save.', onSuccess: onClose },
+    { done: 'Saved', failed: media.label, describeError: 'Failed to save.', onSuccess: onClose },
   );
   const isLocked = save.busy || !isOn;
   const size = formatByteSize(limit);

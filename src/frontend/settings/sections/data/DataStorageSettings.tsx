@@ -96,7 +96,7 @@ function AutoDownloadCard() {
         setApplying(undefined);
       }
     },
-    { describeError: SAVE_FAILED },
+    { failed: 'Automatic Media Download', describeError: SAVE_FAILED },
   );
   const isLocked = !current || apply.busy;
 

@@ -3,7 +3,13 @@ import userEvent from '@testing-library/user-event';
 import { beforeEach, expect, it } from 'vitest';
 import { renderInPage, scriptBridge } from '../../../foundation/testing';
 import { useDataStoragePrefsStore } from '../../../telegram/preferences';
-import { AUTO_DOWNLOAD_SIZE_STEPS, nearestStepIndex } from './autoDownload';
+import {
+  AUTO_DOWNLOAD_KINDS,
+  AUTO_DOWNLOAD_SIZE_STEPS,
+  limitOf,
+  nearestStepIndex,
+  withLimit,
+} from './autoDownload';
 import { DataStorageSettings } from './DataStorageSettings';
 
 const bridge = scriptBridge();
@@ -14,6 +20,11 @@ const PRESET = {
   max_photo_file_size: MB,
   max_video_file_size: 10 * MB,
   max_other_file_size: 3 * MB,
+  preload_large_videos: true,
+  preload_next_audio: false,
+  preload_stories: false,
+  use_less_data_for_calls: false,
+  video_upload_bitrate: 0,
 } as const;
 
 const shows = (name: RegExp) => screen.findByRole('button', { name });
@@ -50,6 +61,13 @@ it('turns one kind off and leaves the others', async () => {
     expect(bridge.calls('settings:setDataStorage')).toEqual([{ cachedAutoDownloadSettings: settings }]),
   );
   expect(bridge.calls('telegram:workflow')).toMatchObject([{ input: { settings } }]);
+});
+
+it('turns on one kind alone while all downloads are off', () => {
+  const [, , files] = AUTO_DOWNLOAD_KINDS;
+  const settings = withLimit({ ...PRESET, is_auto_download_enabled: false }, files, MB);
+  expect(AUTO_DOWNLOAD_KINDS.map((kind) => limitOf(settings, kind))).toEqual([0, 0, MB]);
+  expect(settings.preload_large_videos).toBe(false);
 });
 
 it('puts the slider on the nearest step, and between two on the smaller', () => {

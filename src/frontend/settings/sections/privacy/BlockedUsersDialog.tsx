@@ -39,7 +39,7 @@ export function BlockedUsersDialog({ onChange, onClose }: BlockedUsersDialogProp
       blocked.update((held) => held.filter((other) => other !== row));
       onChange(total - unblocked.current);
     },
-    { done: 'Unblocked', describeError: 'Failed to unblock.' },
+    { done: 'Unblocked', failed: target?.name, describeError: 'Failed to unblock.' },
   );
 
   return (

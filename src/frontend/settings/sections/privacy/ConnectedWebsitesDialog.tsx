@@ -53,6 +53,7 @@ export function ConnectedWebsitesDialog({
     },
     {
       done: 'Disconnected',
+      failed: 'Connected Websites',
       describeError: target === 'all' ? 'Failed to disconnect all.' : 'Failed to disconnect.',
     },
   );

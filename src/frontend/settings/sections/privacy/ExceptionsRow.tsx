@@ -1,6 +1,7 @@
 import { useMemo, useState } from 'react';
 import { Virtuoso } from 'react-virtuoso';
 import { nameMatcher } from '../../../../shared/fold';
+import { mergeEdits } from '../../../../shared/merge-edits';
 import { AvatarTelegram } from '../../../foundation/avatars';
 import { formatCount, fullName } from '../../../foundation/format';
 import { Check, ContactBook } from '../../../foundation/icons';
@@ -51,7 +52,7 @@ function ContactSelectorDialog({ title, selectedIds, onSaved, onClose }: Selecti
     setSelected(next);
   }
   function save(): void {
-    onSaved([...selected]);
+    onSaved(mergeEdits([...opening], [...selected], selectedIds)); // those excepted elsewhere meanwhile stay
     onClose();
   }
 

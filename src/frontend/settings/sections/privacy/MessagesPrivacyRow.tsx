@@ -82,6 +82,7 @@ function MessagesPrivacyDialog({ state, unpaidRules, onSave, onClose }: Messages
   const allowed = allowedUserIds(unpaidRules, edits);
   const save = useAsyncAction(() => onSave(edits), {
     done: 'Saved',
+    failed: 'Messages',
     describeError: SAVE_FAILED,
     onSuccess: onClose,
   });

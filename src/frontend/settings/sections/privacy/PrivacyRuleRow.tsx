@@ -1,4 +1,6 @@
-import { useMemo, useState } from 'react';
+import { useState } from 'react';
+import { changeOver } from '../../../../shared/concurrency';
+import { sameJson } from '../../../../shared/equality';
 import { useAsyncAction } from '../../../foundation/kit';
 import { logged } from '../../../foundation/observability';
 import { Dialog, RadioGroup, SettingsCard, SettingsRow } from '../../../foundation/ui';
@@ -15,11 +17,11 @@ import {
   privacyRulesToChoice,
   type Rules,
 } from './privacyRules';
-import { saveRules } from './requests';
+import { readRules, saveRules } from './requests';
 import { useRules } from './useRules';
 
 export function PrivacyRuleRow({ item }: { item: PrivacySettingItem }) {
-  const { value: rules, push } = useRules(item.key);
+  const { value: rules, push, refresh } = useRules(item.key);
   const [isOpen, setIsOpen] = useState(false);
   return (
     <>
@@ -27,7 +29,10 @@ export function PrivacyRuleRow({ item }: { item: PrivacySettingItem }) {
         label={item.label}
         value={showKnown(rules, privacyRuleSummary)}
         disabled={!rules}
-        onClick={() => setIsOpen(true)}
+        onClick={() => {
+          void refresh();
+          setIsOpen(true);
+        }}
       />
       {isOpen && rules && (
         <PrivacyRulePicker item={item} stored={rules} onSaved={push} onClose={() => setIsOpen(false)} />
@@ -49,23 +54,37 @@ const settingOf = (rules: Rules) => ({
   never: exceptedUserIds(rules, 'Restrict'),
 });
 
+type Setting = ReturnType<typeof settingOf>;
+
+/** Lays the user's edits over the rules as they are now, which another device may have changed. */
+const changeRules = (
+  { key, allowExceptions = true }: PrivacySettingItem,
+  edit: (setting: Setting) => Setting,
+): Promise<Rules> =>
+  changeOver(
+    key,
+    () => readRules(key),
+    async (now) => {
+      const edited = edit(settingOf(now));
+      if (sameJson(edited, settingOf(now))) return now;
+      const { choice, always, never } = edited;
+      const rules = buildPrivacyRules(
+        choice,
+        allowExceptions && choice !== 'everybody' ? always : [],
+        allowExceptions && choice !== 'nobody' ? never : [],
+        now,
+      );
+      await saveRules(key, rules);
+      return rules;
+    },
+  );
+
 function PrivacyRulePicker({ item, stored, onSaved, onClose }: PrivacyRulePickerProps) {
   const { allowedChoices = Object.keys(PRIVACY_CHOICES) as PrivacyChoice[], allowExceptions = true } = item;
-  const { value: draft, enter } = useDraft(useMemo(() => settingOf(stored), [stored]));
-  const hasAlways = allowExceptions && draft.choice !== 'everybody';
-  const hasNever = allowExceptions && draft.choice !== 'nobody';
+  const { value: draft, enter, over } = useDraft(settingOf(stored));
   const save = useAsyncAction(
-    async () => {
-      const rules = buildPrivacyRules(
-        draft.choice,
-        hasAlways ? draft.always : [],
-        hasNever ? draft.never : [],
-        stored,
-      );
-      await logged('PrivacyRulePicker: save failed', () => saveRules(item.key, rules));
-      onSaved(rules);
-    },
-    { done: 'Saved', describeError: SAVE_FAILED, onSuccess: onClose },
+    async () => onSaved(await logged('PrivacyRulePicker: save failed', () => changeRules(item, over))),
+    { done: 'Saved', failed: item.label, describeError: SAVE_FAILED, onSuccess: onClose },
   );
 
   return (
@@ -88,7 +107,7 @@ function PrivacyRulePicker({ item, stored, onSaved, onClose }: PrivacyRulePicker
       />
       {allowExceptions && (
         <SettingsCard footnote="You can add users as exceptions that will override the settings above.">
-          {hasAlways && (
+          {draft.choice !== 'everybody' && (
             <ExceptionsRow
               title="Always Share With"
               selectedIds={draft.always}
@@ -96,7 +115,7 @@ function PrivacyRulePicker({ item, stored, onSaved, onClose }: PrivacyRulePicker
               onSaved={(always) => enter({ ...draft, always })}
             />
           )}
-          {hasNever && (
+          {draft.choice !== 'nobody' && (
             <ExceptionsRow
               title="Never Share With"
               selectedIds={draft.never}

@@ -40,6 +40,10 @@ export function PrivacySettings() {
   const websites = useReading(LOAD_FAILED, async () => (await requests.readWebsites()).length);
   const [dialog, setDialog] = useState<'blocked' | 'autoDelete' | 'accountTtl' | 'websites' | null>(null);
   const close = () => setDialog(null);
+  function openAnew(name: typeof dialog, { refresh }: Pick<typeof autoDelete, 'refresh'>): void {
+    void refresh();
+    setDialog(name);
+  }
 
   return (
     <>
@@ -61,7 +65,7 @@ export function PrivacySettings() {
           label="Auto-Delete Messages"
           value={showKnown(autoDelete.value, formatDurationLabel)}
           disabled={autoDelete.value === undefined}
-          onClick={() => setDialog('autoDelete')}
+          onClick={() => openAnew('autoDelete', autoDelete)}
         />
       </SettingsCard>
       <SettingsCard title="Privacy">
@@ -78,7 +82,7 @@ export function PrivacySettings() {
           label="If Away For"
           value={formatAccountTtl(accountTtl.value ?? 0) || UNKNOWN}
           disabled={accountTtl.value === undefined}
-          onClick={() => setDialog('accountTtl')}
+          onClick={() => openAnew('accountTtl', accountTtl)}
         />
       </SettingsCard>
       <FrequentContactsCard />
@@ -135,7 +139,7 @@ function FrequentContactsCard() {
         }
       }
     },
-    { describeError: SAVE_FAILED },
+    { failed: label, describeError: SAVE_FAILED },
   );
   const change = (isOn: boolean) => {
     wanted.current = isOn;

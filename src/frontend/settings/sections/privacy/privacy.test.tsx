@@ -93,6 +93,20 @@ describe('a privacy key', () => {
     });
   });
 
+  it('leaves alone what the phone excepts while the picker is open', async () => {
+    bridge.answerTelegram('getUserPrivacySettingRules', rulesOf(allow(1), ALLOW_CONTACTS));
+    bridge.answerTelegram('setUserPrivacySettingRules', { _: 'ok' });
+    renderInPage(<PrivacySettings />);
+    await open('Bio');
+    await choose('Nobody');
+    bridge.answerTelegram('getUserPrivacySettingRules', rulesOf(allow(1, 2), ALLOW_CONTACTS));
+    await press('Save');
+    await shows('Bio', 'Nobody (+2)');
+    expect(bridge.telegramCalls('setUserPrivacySettingRules')).toMatchObject([
+      { rules: rulesOf(allow(1, 2), RESTRICT_ALL) },
+    ]);
+  });
+
   it('keeps contacts shut out only while the choice is everybody', () => {
     const stored = rulesOf(RESTRICT_CONTACTS, ALLOW_ALL);
     expect(buildPrivacyRules('everybody', [], [], stored)).toEqual(stored);

@@ -67,6 +67,11 @@ export function privacyRuleSummary(rules: Rules): string {
   return `${PRIVACY_CHOICES[choice]} (${choice === 'nobody' ? '+' : '-'}${count})`;
 }
 
+const AUDIENCES = { everybody: 'Everybody', contacts: 'Only your contacts', nobody: 'Nobody' };
+
+export const birthdayAudience = (rules: Rules) =>
+  `${AUDIENCES[privacyRulesToChoice(rules)]} can see your birthday${rules.rules.length > 1 ? ', with exceptions' : ''}. `;
+
 /**
  * Rules that no dialog can edit: neither a list of users nor a base rule, for instance the members of a chat.
  */

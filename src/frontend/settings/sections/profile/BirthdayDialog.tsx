@@ -18,6 +18,8 @@ const countTo = (length: number) => Array.from({ length }, (_, index) => index +
 export const formatBirthday = ({ day, month, year }: Td.birthdate) =>
   day && month ? `${monthName(month)} ${day}${year > 0 ? `, ${year}` : ''}` : '';
 
+const FIRST_OFFERED: Td.birthdate = { _: 'birthdate', day: 1, month: 1, year: 0 };
+
 interface BirthdayDialogProps {
   initial: Td.birthdate | undefined;
   onSaved(birthdate: Td.birthdate | undefined): void;
@@ -25,11 +27,10 @@ interface BirthdayDialogProps {
 }
 
 export function BirthdayDialog({ initial, onSaved, onClose }: BirthdayDialogProps) {
-  const [chosen, setChosen] = useState<Td.birthdate>(
-    initial ?? { _: 'birthdate', day: 1, month: 1, year: 0 },
-  );
+  const [chosen, setChosen] = useState<Td.birthdate>();
   const [isRemoving, setIsRemoving] = useState(false);
-  const date = { ...chosen, day: Math.min(chosen.day, daysInMonth(chosen)) };
+  const shown = chosen ?? initial ?? FIRST_OFFERED;
+  const date = { ...shown, day: Math.min(shown.day, daysInMonth(shown)) };
   const save = useAsyncAction(
     async (birthdate: Td.birthdate | null) => {
       setIsRemoving(!birthdate);
@@ -38,6 +39,7 @@ export function BirthdayDialog({ initial, onSaved, onClose }: BirthdayDialogProp
     },
     {
       done: isRemoving ? 'Removed' : 'Saved',
+      failed: 'Birthday',
       describeError: isRemoving ? REMOVE_FAILED : SAVE_FAILED,
       onSuccess: onClose,
     },
@@ -55,7 +57,7 @@ export function BirthdayDialog({ initial, onSaved, onClose }: BirthdayDialogProp
       title="Birthday"
       description="When is your birthday?"
       onClose={onClose}
-      onSubmit={() => save.run(date)}
+      onSubmit={() => (chosen || !initial ? save.run(date) : onClose())}
       busyLabel="Saving..."
       busy={save.busy}
       error={save.error}

@@ -18,7 +18,7 @@ export function NameProfileColorSettings({ user }: { user: Td.user }) {
   const [isOpen, setIsOpen] = useState(false);
   const save = useAsyncAction(
     (id: number) => logged('NameProfileColorSettings: setAccentColor failed', () => saveNameColor(user, id)),
-    { describeError: SAVE_FAILED },
+    { scope: isOpen, failed: 'Name Color', describeError: SAVE_FAILED },
   );
   const fillOf = (id: number) => ({ background: accentBackground(accentColorsOf(nameColors, id)) });
   const name = (

@@ -29,6 +29,7 @@ export function PersonalChannelDialog({ currentChatId, onSaved, onClose }: Perso
     },
     {
       done: isRemoving ? 'Removed' : 'Saved',
+      failed: 'Personal channel',
       describeError: isRemoving ? REMOVE_FAILED : SAVE_FAILED,
       onSuccess: onClose,
     },

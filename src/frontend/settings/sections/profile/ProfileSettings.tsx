@@ -22,6 +22,8 @@ import { formatPhoneInternational } from '../../../telegram/phone';
 import { usePremiumLimit, usePremiumPromptStore } from '../../../telegram/preferences';
 import { showKnown, UNKNOWN, useReading } from '../common/reading';
 import common from '../common/sections.module.css';
+import { birthdayAudience } from '../privacy/privacyRules';
+import { useRules } from '../privacy/useRules';
 import { BirthdayDialog, formatBirthday } from './BirthdayDialog';
 import { NameProfileColorSettings } from './NameProfileColorSettings';
 import { PersonalChannelDialog } from './PersonalChannelDialog';
@@ -54,6 +56,7 @@ function Profile({ user }: { user: Td.user }) {
   useTelegramUpdate('updateUserFullInfo', { userId: user.id }, (update) =>
     reading.push(detailsOf(update.user_full_info)),
   );
+  const { value: audience } = useRules('userPrivacySettingShowBirthdate');
   const details = reading.value;
   const change = (fields: Partial<typeof details>) => reading.patch((held) => ({ ...held, ...fields }));
   const channelId = details?.channelId ?? 0;
@@ -62,6 +65,10 @@ function Profile({ user }: { user: Td.user }) {
   });
   const username = usernameOf(user);
   const close = () => setDialog(null);
+  function open(name: typeof dialog): void {
+    void reading.refresh();
+    setDialog(name);
+  }
 
   return (
     <>
@@ -83,7 +90,7 @@ function Profile({ user }: { user: Td.user }) {
       <SettingsCard
         footnote={
           <>
-            Only your contacts can see your birthday.{' '}
+            {audience && birthdayAudience(audience)}
             <button
               type="button"
               className={common.accent}
@@ -98,14 +105,14 @@ function Profile({ user }: { user: Td.user }) {
           label="Personal channel"
           value={showKnown(details, () => (channelId ? (channel.value?.title ?? UNKNOWN) : 'Add'))}
           disabled={!details}
-          onClick={() => setDialog('channel')}
+          onClick={() => open('channel')}
         />
         <NameProfileColorSettings user={user} />
         <SettingsRow
           label="Birthday"
           value={showKnown(details, ({ birthdate }) => (birthdate ? formatBirthday(birthdate) : 'Add'))}
           disabled={!details}
-          onClick={() => setDialog('birthday')}
+          onClick={() => open('birthday')}
         />
       </SettingsCard>
       {dialog === 'birthday' && (

@@ -35,12 +35,13 @@ export function ActiveSessionsSettings() {
   const others = sessions.filter((session) => !session.is_current);
 
   const change = (fields: Partial<Td.sessions>) => reading.patch((held) => ({ ...held, ...fields }));
-  function dropEnded(): void {
-    change({
-      sessions: sessions.filter((session) => (ending === 'others' ? session.is_current : session !== ending)),
-    });
-    setEnding(null);
-  }
+  const drop = (target: Target) =>
+    reading.patch((held) => ({
+      ...held,
+      sessions: held.sessions.filter(({ is_current, id }) =>
+        target === 'others' ? is_current : id !== target.id,
+      ),
+    }));
 
   return (
     <>
@@ -83,7 +84,10 @@ export function ActiveSessionsSettings() {
           label="If Inactive For"
           value={showKnown(ttlDays, formatTtlDays)}
           disabled={ttlDays === undefined}
-          onClick={() => setIsPickingPeriod(true)}
+          onClick={() => {
+            void reading.refresh();
+            setIsPickingPeriod(true);
+          }}
         />
       </SettingsCard>
       <DurationPicker
@@ -95,7 +99,9 @@ export function ActiveSessionsSettings() {
         onSave={(days) => saveSessionTtl(days).then(() => change({ inactive_session_ttl_days: days }))}
         onClose={() => setIsPickingPeriod(false)}
       />
-      {ending && <EndingQuestion target={ending} onEnded={dropEnded} onClose={() => setEnding(null)} />}
+      {ending && (
+        <EndingQuestion target={ending} onEnded={() => drop(ending)} onClose={() => setEnding(null)} />
+      )}
     </>
   );
 }
@@ -106,12 +112,13 @@ interface EndingQuestionProps {
   onClose(): void;
 }
 
-/** Stays open until Telegram has responded, so that a refusal is seen. */
 function EndingQuestion({ target, onEnded, onClose }: EndingQuestionProps) {
-  const ending = useAsyncAction(() => endSessions(target), {
+  const ending = useAsyncAction(() => endSessions(target).then(onEnded), {
     done: target === 'others' ? 'Sessions terminated' : 'Session terminated',
+    failed:
+      target === 'others' ? "Couldn't terminate the sessions" : `Couldn't terminate ${deviceName(target)}`,
     describeError: endingErrorText,
-    onSuccess: onEnded,
+    onSuccess: onClose,
   });
   return (
     <ConfirmDialog
@@ -125,7 +132,8 @@ function EndingQuestion({ target, onEnded, onClose }: EndingQuestionProps) {
       isConfirming={ending.busy}
       error={ending.error}
       onConfirm={ending.run}
-      onClose={() => ending.busy || onClose()}
+      holdWhileBusy
+      onClose={onClose}
     />
   );
 }

@@ -77,6 +77,16 @@ it('keeps a half-written description when another chat is opened, until it is ca
   expect(typed().value).toBe('');
 });
 
+it('takes no more of a description than Telegram keeps, and says how much is left', () => {
+  renderInPage(<GroupInfo initialManageView chat={chat} hasAccess={false} />);
+  const typed = screen.getByLabelText<HTMLTextAreaElement>('Description (Optional)');
+  fireEvent.change(typed, { target: { value: 'a'.repeat(253) } });
+  screen.getByText('2');
+  fireEvent.change(typed, { target: { value: `${'a'.repeat(254)}🎈 and more` } });
+  expect(typed.value).toBe(`${'a'.repeat(254)}🎈`);
+  screen.getByText('0');
+});
+
 it('takes a half-written description along when the basic group becomes a supergroup', async () => {
   const typed = () => screen.getByLabelText<HTMLTextAreaElement>('Description (Optional)');
   const open = (group: Td.chat) =>

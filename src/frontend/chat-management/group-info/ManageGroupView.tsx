@@ -12,6 +12,9 @@ import { Panel, PanelButtons, SAMPLE_NAME_PLACEHOLDER } from '../panel';
 import { GroupPhotoEditor } from './GroupPhoto';
 import { MANAGE_ROWS } from './manageRows';
 
+/** Telegram cuts off the rest without a word. */
+const MAX_DESCRIPTION_CHARACTERS = 255;
+
 interface GroupTexts {
   title?: string;
   description?: string;
@@ -112,8 +115,11 @@ export function ManageGroupView({ group, onOpenSettings, onDelete, onClose }: Ma
         placeholder={SAMPLE_NAME_PLACEHOLDER}
         disabled={!canChangeInfo || !fullInfo}
         value={description ?? savedDescription}
+        counter={String(MAX_DESCRIPTION_CHARACTERS - [...(description ?? savedDescription)].length)}
         data-unsaved={description !== undefined && description !== savedDescription}
-        onChange={(event) => type({ description: event.target.value })}
+        onChange={({ target }) =>
+          type({ description: [...target.value].slice(0, MAX_DESCRIPTION_CHARACTERS).join('') })
+        }
       />
       {Object.entries(MANAGE_ROWS).map(([card, rows]) => {
         const shown = rows.filter((row) => row.when(group));

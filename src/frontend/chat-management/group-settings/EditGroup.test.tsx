@@ -368,6 +368,13 @@ describe('a setting that only travels whole', () => {
     });
   });
 
+  it.each(['❤', '❤\u200d🔥', '✍', '☃'])('knows the reaction %s as Telegram writes it', async (emoji) => {
+    openSettings('reactions');
+    fireEvent.click(await screen.findByRole('button', { name: '+ Add' }));
+    const choice = screen.getByRole('button', { name: emoji });
+    expect(choice.textContent).toBe(emoji);
+  });
+
   it('keeps the reactions that a colleague has added, and leaves out those they have removed', async () => {
     const reactions = (...emoji: string[]) => ({
       ...settings.available_reactions,

@@ -1,14 +1,12 @@
 import { ContextMenu, VisuallyHidden } from 'radix-ui';
 import { type ReactNode, type Ref, useRef, useState } from 'react';
 import type * as Td from 'tdlib-types';
+import { DEFAULT_QUICK_REACTIONS } from '../../telegram/content';
 import { albumPartAt, type RowChat } from '../bubble';
 import { MessageContextMenu } from './MessageContextMenu';
 import { entityTargetAt } from './messageActionList';
 import { readQuickReactions } from './messageRequests';
 import { useSelectionModeProps } from './selection';
-
-/** Offered until Telegram has reported which reactions the chat allows. */
-const DEFAULT_QUICK_REACTIONS = ['👍', '❤', '🔥', '👎', '👏', '😢', '🤔'];
 
 interface MessageMenuTriggerProps {
   ref: Ref<HTMLDivElement>;

@@ -38,6 +38,7 @@ export {
   lastMessagePreview,
   summaryLastMessagePreview,
 } from './previews';
+export { ALLOWED_REACTION_EMOJI, DEFAULT_QUICK_REACTIONS } from './reactionEmoji';
 export { formattedTextSegments } from './segments';
 export { selectedMessagesText, sortMessagesById, toggleMessagesInSelection } from './selection';
 export { describeSendError } from './sendErrors';

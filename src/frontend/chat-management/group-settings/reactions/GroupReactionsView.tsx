@@ -2,18 +2,13 @@ import { useState } from 'react';
 import { changeOver } from '../../../../shared/concurrency';
 import { Close } from '../../../foundation/icons';
 import { Button, RadioGroup, type RadioOption, SettingsCard } from '../../../foundation/ui';
-import { useFailureReport } from '../../../telegram/content';
+import { ALLOWED_REACTION_EMOJI, useFailureReport } from '../../../telegram/content';
 import { invokeOrThrow, invokeSetChatAvailableReactions } from '../../../telegram/data';
 import { Quiet } from '../frame/controls';
 import { SettingsFrame } from '../frame/SettingsFrame';
 import { type SettingsViewProps, useGroupEdits } from '../frame/settingsView';
 import styles from './GroupReactionsView.module.css';
-import {
-  ALLOWED_REACTION_EMOJI,
-  availableReactionsFor,
-  type ReactionMode,
-  reactionChoiceOf,
-} from './reactions';
+import { availableReactionsFor, type ReactionMode, reactionChoiceOf } from './reactions';
 
 const MODES: RadioOption<ReactionMode>[] = [
   { value: 'all', label: 'All Reactions', description: 'Members can use any reaction.' },

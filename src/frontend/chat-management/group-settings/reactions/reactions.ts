@@ -11,12 +11,6 @@ export interface ReactionChoice {
 /** The most different reactions that Telegram allows on a message. */
 const MAX_REACTION_COUNT = 11;
 
-export const ALLOWED_REACTION_EMOJI: readonly string[] = [
-  '👍 👎 ❤️ 🔥 🥰 👏 😁 🤔 🤯 😱 🤬 😢 🎉 🤩 🤮 💩 🙏 👌 🕊 🤡 🥱 🥴 😍 🐳',
-  '❤️‍🔥 🌚 🌭 💯 🤣 ⚡ 🍌 🏆 💔 🤨 😐 🍓 🍾 💋 🖕 😈 😴 😭 🤓 👻 👨‍💻 👀 🎃 🙈',
-  '😇 😨 🤝 ✍️ 🤗 🫡 🎅 🎄 ☃️ 💅 🤪 🗿 🆒 💘 🙉 🦄 😘 💊 🙊 😎 👾 🤷 😡',
-].flatMap((line) => line.split(' '));
-
 const listed = (available: Td.ChatAvailableReactions | undefined) =>
   available?._ === 'chatAvailableReactionsSome' ? available.reactions : [];
 

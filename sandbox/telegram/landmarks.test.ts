@@ -97,14 +97,23 @@ it('has drafts, blocked people, a channel to read and a group that tells how lon
   });
 });
 
-it('lets the bot answer its keys, and in a group only its commands', async () => {
+it('lets the bot answer its keys, and in a group only its commands and replies to it', async () => {
   expect((await lastMessage(bot)).reply_markup?._).toBe('replyMarkupShowKeyboard');
   await write(bot, 'Remove keyboard');
   expect((await lastMessage(bot)).reply_markup?._).toBe('replyMarkupRemoveKeyboard');
   await write(showcase, 'Plan a meetup');
   expect((await lastMessage(showcase)).is_outgoing).toBe(true);
   await write(showcase, '/plan@meetup_planner_bot');
-  expect((await lastMessage(showcase)).reply_markup?._).toBe('replyMarkupInlineKeyboard');
+  const plan = await lastMessage(showcase);
+  expect(plan.reply_markup?._).toBe('replyMarkupInlineKeyboard');
+  await client.send('sendMessage', {
+    chat_id: showcase,
+    reply_to: { _: 'inputMessageReplyToMessage', message_id: plan.id },
+    input_message_content: { _: 'inputMessageText', text: { _: 'formattedText', text: 'Yes' } },
+  });
+  await expect
+    .poll(async () => (await lastMessage(showcase)).reply_markup?._)
+    .toBe('replyMarkupShowKeyboard');
 });
 
 it('lets people type and answer only while they keep the user company', async () => {

@@ -17,6 +17,7 @@ export type TelegramFailure =
   | 'insufficient_rights'
   | 'chat_unavailable'
   | 'user_unavailable'
+  | 'bot_silent'
   | 'unknown';
 
 interface FailureRule {
@@ -45,6 +46,8 @@ const rules: readonly FailureRule[] = [
     words: /CHANNEL_PRIVATE|^(?=.*CHAT).*(NOT FOUND|INVALID|ACCESS|DEACTIVATED)/is,
   },
   { failure: 'user_unavailable', words: /^(?=.*USER).*(NOT FOUND|INVALID)/is },
+  // Told by its number alone.
+  { failure: 'bot_silent', words: /^502$/ },
   { failure: 'unknown', words: /TIMEOUT|TEMPORAR|NETWORK|CONNECTION| 500/i, isTransient: true },
   { failure: 'rate_limited', words: /RETRY\s+AFTER\W*\d/i },
 ];

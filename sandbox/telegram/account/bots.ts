@@ -47,14 +47,19 @@ export function botScript(bot: Bot): Line[] {
 }
 
 /** Sends the answer of the bot that the message is for: a private chat's partner, or one in the group. */
-export function letBotAnswer(account: Account, chat: Chat, { content, topic_id }: Td.message): void {
+export function letBotAnswer(account: Account, chat: Chat, message: Td.message): void {
+  const { content, topic_id, reply_to } = message;
+  const replied = reply_to?._ === 'messageReplyToMessage' && chat.history.get(reply_to.message_id)?.sender_id;
   const heard = content._ === 'messageText' ? content.text.text : content._;
   const [, command, username] = /^\/(\w+)(?:@(\w+))?/.exec(heard) ?? [];
+  const isReply = (id: number) => replied && replied._ === 'messageSenderUser' && replied.user_id === id;
+  // By Telegram's default setting, a bot in a group gets nothing else.
   const isMeant = (id: number, bot: Bot) =>
     chat.group
-      ? bot.commands.some((it) => it.command === command) &&
-        (username ?? bot.username) === bot.username &&
-        chat.group.isMember(id)
+      ? isReply(id) ||
+        (bot.commands.some((it) => it.command === command) &&
+          (username ?? bot.username) === bot.username &&
+          chat.group.isMember(id))
       : chat.id === id;
   for (const [user_id, bot] of account.index.bots) {
     const answer = isMeant(user_id, bot) && answerOf(bot, heard);

@@ -3,6 +3,7 @@ import { join } from 'node:path';
 import sharp from 'sharp';
 import { afterEach, beforeEach, describe, expect, it, type MockInstance, vi } from 'vitest';
 import type { BulkProgressEvent } from '../../shared/events';
+import { telegramFailure } from '../../shared/telegram-failures';
 import { createChatsRepository } from '../mirror';
 import { madeChat, telegramError } from '../runtime/testing';
 import { createTestPage, type TestPage } from './testing';
@@ -67,6 +68,10 @@ describe('a request of the page', () => {
     expect(warnings.mock.calls).toEqual([
       ['telegram.auth.invoke_failed', { method: 'checkAuthenticationPassword' }],
     ]);
+    telegram.answers.getCallbackQueryAnswer = () => {
+      throw telegramError(502, 'The bot is not responding');
+    };
+    expect(telegramFailure(await page.invoke('getCallbackQueryAnswer'))).toBe('bot_silent');
     expect(await page.invoke('bulkMessaging.send')).toEqual({
       error: 'Campaigns is temporarily unavailable.',
     });

@@ -22,6 +22,9 @@ import {
 
 type Fields = Record<string, unknown>;
 
+/** The code of the error when a bot does not confirm a press in time. */
+const BOT_SILENT = 502;
+
 interface Refusal extends TdlibFailure {
   code: TdlibRefusalCode;
   applies(method: string, fields: Fields, isAccountActive: boolean): boolean;
@@ -116,11 +119,13 @@ export class TdlibGate {
     try {
       return await this.execute(method, fields);
     } catch (error) {
-      const isExpected = (error as { code?: unknown })?.code === 404 && searchingMethods.has(method);
+      const { code } = (error ?? {}) as { code?: unknown };
+      const isExpected = code === 404 && searchingMethods.has(method);
       if (!isExpected) logInvokeFailure(method, error);
       return {
         error: errorMessage(error),
         ...(error instanceof ExplainedRefusal && { refusal: error.refusal }),
+        ...(code === BOT_SILENT && { refusal: String(code) }),
       };
     }
   }

@@ -1,6 +1,7 @@
 import type * as Td from 'tdlib-types';
 import { createStore } from 'zustand';
 import { errorMessage } from '../../../shared/error-text';
+import { telegramFailure } from '../../../shared/telegram-failures';
 import { whileUserStays } from '../../foundation/routes';
 import { describeSendError, plainFormattedText } from '../../telegram/content';
 import {
@@ -9,6 +10,8 @@ import {
   invokeGetLoginUrl,
   invokeGetLoginUrlInfo,
   invokeSendBotStartMessage,
+  onTelegramUpdate,
+  refusalSentences,
 } from '../../telegram/data';
 import { openLink } from '../../telegram/media';
 import {
@@ -40,12 +43,16 @@ interface BotButtonsState {
 /** The conversation's state at the time a button is pressed. */
 interface BotContext {
   target: SendTarget;
+  /** Where the keyboard's answers go: a bot in a group hears only commands and replies to its own messages. */
+  keyboardTarget: SendTarget;
   draftKey: string;
   keyboard: ReplyKeyboard | null;
   onOpenUser(userId: number): void;
 }
 
 const GENERAL_FAILURE = 'Something went wrong. Try again.';
+const UNREACHED_BOT = "Couldn't reach the bot. Try again.";
+const BOT_ACTS = ['updateMessageContent', 'updateMessageEdited', 'updateDeleteMessages'] as const;
 
 const KEYBOARD_NOTICES: Partial<Record<Td.KeyboardButtonType['_'], string>> = {
   keyboardButtonTypeRequestPoll: "Poll creation isn't available yet.",
@@ -64,10 +71,12 @@ export class BotButtons {
     hiddenKeyboardId: null,
   }));
 
+  private lastPress: object | null = null;
+
   constructor(private readonly context: () => BotContext) {}
 
   async pressInline(messageId: number, { type }: Td.inlineKeyboardButton, key: string): Promise<void> {
-    const { target, onOpenUser } = this.context();
+    const { onOpenUser } = this.context();
     switch (type._) {
       case 'inlineKeyboardButtonTypeUrl':
         return this.ask({ kind: 'link', url: type.url });
@@ -85,11 +94,7 @@ export class BotButtons {
       case 'inlineKeyboardButtonTypeCallbackWithPassword':
         return this.ask({ kind: 'password', messageId, data: type.data });
       case 'inlineKeyboardButtonTypeCallback':
-        this.state.setState({ pendingButtonId: key });
-        await this.attempt("Couldn't reach the bot. Try again.", () =>
-          this.showAnswer(invokeGetCallbackQueryAnswer(target.chatId, messageId, type.data)),
-        );
-        return this.state.setState({ pendingButtonId: null });
+        return this.press(key, messageId, type.data);
       default:
         return this.tell('This button type is not supported yet.');
     }
@@ -99,7 +104,7 @@ export class BotButtons {
     switch (type._) {
       case 'keyboardButtonTypeText':
         this.hideIfOneTime(this.context().keyboard);
-        return this.sendText(text);
+        return this.sendText(text, this.context().keyboardTarget);
       case 'keyboardButtonTypeRequestPhoneNumber':
         return this.ask({ kind: 'share', what: 'phone' });
       case 'keyboardButtonTypeRequestLocation':
@@ -109,8 +114,8 @@ export class BotButtons {
     }
   }
 
-  sendText(text: string): Promise<void> {
-    return this.send(sendBesideDraft(this.context().target, textContent(plainFormattedText(text))));
+  sendText(text: string, target = this.context().target): Promise<void> {
+    return this.send(sendBesideDraft(target, textContent(plainFormattedText(text))));
   }
 
   start(botUserId: number): Promise<void> {
@@ -162,7 +167,7 @@ export class BotButtons {
     this.ask(sharing);
     const isWanted = () => this.state.getState().prompt === sharing;
     // Read before waiting for the position: it must go to the chat that asked, even if the user has left it.
-    const { target, keyboard } = this.context();
+    const { keyboardTarget: target, keyboard } = this.context();
     await this.attempt("Couldn't share. Try again.", async () => {
       const content = await SHARED_CONTENT[prompt.what]();
       if (!isWanted()) return;
@@ -196,12 +201,36 @@ export class BotButtons {
     });
   }
 
+  /** Many bots act without confirming the press, so a change of their message is an answer, too. */
+  private async press(key: string, messageId: number, data: string): Promise<void> {
+    const { chatId } = this.context().target;
+    const press = {};
+    this.lastPress = press;
+    this.state.setState({ pendingButtonId: key });
+    let isAnswered = false;
+    const finish = () => {
+      isAnswered = true;
+      if (this.lastPress === press) this.state.setState({ pendingButtonId: null });
+    };
+    const stopListening = onTelegramUpdate(BOT_ACTS, { chatId, messageId }, finish);
+    try {
+      await this.showAnswer(invokeGetCallbackQueryAnswer(chatId, messageId, data));
+    } catch (error) {
+      const isSilent = telegramFailure(error) === 'bot_silent';
+      if (!isAnswered) this.tell(isSilent ? refusalSentences.bot_silent : UNREACHED_BOT);
+    }
+    stopListening();
+    finish();
+  }
+
   private async showAnswer(answer: Promise<Td.callbackQueryAnswer>): Promise<void> {
     const stays = whileUserStays();
-    const { text, show_alert } = await answer;
-    if (!text) return;
-    if (show_alert && stays()) this.ask({ kind: 'alert', text });
-    else this.tell(text);
+    const { text, show_alert, url } = await answer;
+    const isHere = stays();
+    if (url && isHere) this.ask({ kind: 'link', url });
+    else if (text && show_alert && isHere) return this.ask({ kind: 'alert', text });
+    const notice = text || (isHere ? '' : url);
+    if (notice) this.tell(notice);
   }
 
   private hideIfOneTime(keyboard: ReplyKeyboard | null): void {

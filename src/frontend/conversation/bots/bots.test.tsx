@@ -108,6 +108,49 @@ it('leaves prompts and late answers behind in their chat', async () => {
   expect([screen.queryByRole('dialog'), screen.queryByText('Phone'), pending()]).toEqual([null, null, null]);
 });
 
+it('takes a change of the message for the answer of a bot that never confirms the press', async () => {
+  const timeout = deferred<never>();
+  bridge.answerTelegram('getCallbackQueryAnswer', timeout.promise);
+  const { pressInline, pending } = renderBots();
+  pressInline({ _: 'inlineKeyboardButtonTypeCallback' });
+  expect(pending()).toBe('10:0:0');
+  const page = { _: 'messageText', text: { text: 'Page 2' } } as const;
+  act(() =>
+    bridge.emitUpdate({ _: 'updateMessageContent', chat_id: forum.id, message_id: 10, new_content: page }),
+  );
+  expect(pending()).toBeNull();
+
+  bridge.answerTelegram('getCallbackQueryAnswer', { text: 'Page 3 is empty' });
+  pressInline({ _: 'inlineKeyboardButtonTypeCallback' });
+  await screen.findByText('Page 3 is empty');
+  await act(async () => timeout.reject(new Error('The bot is not responding')));
+  screen.getByText('Page 3 is empty');
+});
+
+it('says when a bot has not answered in time, which is no reason to press again', async () => {
+  bridge.answerTelegram('getCallbackQueryAnswer', { error: 'The bot is not responding', refusal: '502' });
+  renderBots().pressInline({ _: 'inlineKeyboardButtonTypeCallback' });
+  await screen.findByText("The bot hasn't answered.");
+});
+
+it('asks before it opens the address that a bot answers with', async () => {
+  bridge.answerTelegram('getCallbackQueryAnswer', { text: '', url: 'https://a.org' });
+  renderBots().pressInline({ _: 'inlineKeyboardButtonTypeCallback' });
+  await screen.findByText('Open this link?');
+});
+
+it.each([
+  ['a group', forum, { message_id: 2 }],
+  ['a private chat', privateChat(2), undefined],
+])("sends a key's text in %s so that the bot gets it", async (_, chat, reply_to) => {
+  const { show } = renderBots();
+  show({ chat, messages: [{ ...keyboardMessage(2), chat_id: chat.id }] });
+  await click('Yes');
+  const [sent] = bridge.telegramCalls('sendMessage');
+  if (reply_to) expect(sent?.reply_to).toMatchObject(reply_to);
+  else expect(sent?.reply_to).toBeFalsy();
+});
+
 it('adds an inline query to what is being written', async () => {
   const { pressInline } = renderBots();
   write('see ');

@@ -49,7 +49,10 @@ export function useReplyMarkupController(input: ReplyMarkupInput): ReplyMarkupCo
     return isOfThisChat ? findActiveReplyKeyboard(messages, myId) : null;
   }, [messages, myId, chatId]);
 
-  const context = useLatest({ target: { chatId, messageThreadId }, draftKey, keyboard, onOpenUser });
+  const target = { chatId, messageThreadId };
+  const isGroup = chat?.type._ !== 'chatTypePrivate';
+  const keyboardTarget = { ...target, replyToMessageId: isGroup ? keyboard?.messageId : undefined };
+  const context = useLatest({ target, keyboardTarget, draftKey, keyboard, onOpenUser });
   // biome-ignore lint/correctness/useExhaustiveDependencies: the draft key names the chat and topic that it serves
   const buttons = useMemo(() => new BotButtons(() => context.current), [draftKey]);
   const pendingButtonId = useStore(buttons.state, (state) => state.pendingButtonId);

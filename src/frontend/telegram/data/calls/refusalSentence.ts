@@ -16,6 +16,7 @@ export const refusalSentences: Readonly<Record<TelegramFailure, string>> = {
   insufficient_rights: "You don't have the right to do this.",
   chat_unavailable: 'Telegram does not give access to this chat.',
   user_unavailable: 'Telegram does not know this person.',
+  bot_silent: "The bot hasn't answered.",
   unknown: 'Telegram did not accept the change. Try again.',
 };
 

@@ -129,7 +129,8 @@ export const ChatTile = memo(function ChatTile({
           <span className={styles.line}>
             <span className={typing ? styles.typing : styles.preview}>
               {!typing && !subtitle && isDraft && <span className={styles.draft}>Draft: </span>}
-              <bdi>{typing || subtitle || lastMessage}</bdi>
+              {/* "… is typing..." is an English sentence, whatever the name that it begins with. */}
+              <bdi dir={typing ? 'ltr' : undefined}>{typing || subtitle || lastMessage}</bdi>
             </span>
             {marks}
             {unreadMark}

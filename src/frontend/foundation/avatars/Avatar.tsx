@@ -1,7 +1,7 @@
 import { useState } from 'react';
 import { classNames } from '../ui/classNames';
 import styles from './Avatar.module.css';
-import { avatarColors, avatarInitials } from './avatarLook';
+import { avatarColors, avatarText } from './avatarLook';
 
 interface AvatarProps {
   src?: string | null;
@@ -44,7 +44,7 @@ export function Avatar({
         />
       ) : (
         <span className={styles.tile} style={{ background, color }}>
-          {avatarInitials(fallback) || '?'}
+          {avatarText(fallback) || '?'}
         </span>
       )}
     </span>

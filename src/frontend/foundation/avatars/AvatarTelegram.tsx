@@ -3,7 +3,7 @@ import { fullName } from '../format';
 import { useFollow } from '../kit';
 import { classNames } from '../ui/classNames';
 import styles from './Avatar.module.css';
-import { avatarColors, avatarInitials } from './avatarLook';
+import { avatarColors, avatarInitials, avatarText } from './avatarLook';
 import { fetchSenderChat, fetchSenderUser, getCachedSenderChat, getCachedSenderUser } from './senderCaches';
 import { useTelegramFileUrl } from './telegramFiles';
 
@@ -79,10 +79,10 @@ export const AvatarTelegram = memo(function AvatarTelegram({
       />
     );
   }
-  const initials = avatarInitials((user ? fullName(user) : chat?.title) || name);
+  const shownName = (user ? fullName(user) : chat?.title) || name;
   const { background, color } = avatarColors({
     id: user?.id ?? chat?.id ?? user_id ?? undefined,
-    name: initials,
+    name: avatarInitials(shownName),
     accentColorId: user?.accent_color_id ?? chat?.accent_color_id,
   });
   return (
@@ -90,7 +90,7 @@ export const AvatarTelegram = memo(function AvatarTelegram({
       className={classNames(styles.tile, styles.square, styles.lit)}
       style={{ ...style, background, color }}
     >
-      {initials}
+      {avatarText(shownName)}
     </span>
   );
 });

@@ -60,3 +60,10 @@ export function avatarInitials(name: string | null | undefined): string {
     .map((initial) => initial.toUpperCase());
   return initials.length > 1 ? `${initials[0]}${initials.at(-1)}` : (initials[0] ?? '');
 }
+
+const characters = new Intl.Segmenter();
+
+/** What stands for a picture: the initials, or the first character of a name that has none, such as "🌵🌵". */
+export function avatarText(name: string | null | undefined): string {
+  return avatarInitials(name) || (characters.segment(name?.trim() ?? '').containing(0)?.segment ?? '');
+}

@@ -8,6 +8,7 @@ import {
   avatarColors,
   avatarInitials,
   avatarPalette,
+  avatarText,
   cachedSenderName,
   clearSenderCaches,
   fetchSenderChat,
@@ -43,6 +44,14 @@ it.each([
   [undefined, ''],
 ])('takes from %j the initials %j', (name, initials) => {
   expect(avatarInitials(name)).toBe(initials);
+});
+
+it.each([
+  [' 👩‍👩‍👧 🌵', '👩‍👩‍👧'],
+  ['🔥 Sales Team', 'ST'],
+  ['', ''],
+])('shows %j as %j', (name, text) => {
+  expect(avatarText(name)).toBe(text);
 });
 
 it.each([

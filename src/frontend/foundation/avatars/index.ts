@@ -10,6 +10,7 @@ export {
   avatarInitials,
   avatarPalette,
   avatarSolidColor,
+  avatarText,
 } from './avatarLook';
 export { fileUrlToPath, localFileUrl, toLocalFileUrl } from './localFiles';
 export {

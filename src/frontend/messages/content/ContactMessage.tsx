@@ -1,4 +1,4 @@
-import { avatarColors, avatarInitials } from '../../foundation/avatars';
+import { avatarColors, avatarText } from '../../foundation/avatars';
 import { fullName } from '../../foundation/format';
 import { useFollow } from '../../foundation/kit';
 import { Button, classNames } from '../../foundation/ui';
@@ -20,7 +20,7 @@ export function ContactMessage(props: ContentProps<'messageContact'>) {
     <MessageBubble {...props}>
       <div className={classNames(styles.card, styles.contact)}>
         <span className={styles.contactAvatar} style={{ background, color }} aria-hidden="true">
-          {avatarInitials(name)}
+          {avatarText(name)}
         </span>
         <div className={styles.cardBody}>
           <bdi className={styles.cardTitle}>{name}</bdi>

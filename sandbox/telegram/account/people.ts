@@ -3,6 +3,7 @@ import { invalid } from '../refusal';
 import type { Td } from '../td';
 import type { WorldIndex } from '../world-index';
 import type { Files } from './files';
+import { isCalled } from './name-search';
 import { aspect, traitsOf } from './traits';
 
 const minute = 60;
@@ -67,16 +68,10 @@ export class People {
     return this.reluctantIds.has(id);
   }
 
-  /** Whether one of the person's names begins with the text, given in lower case. */
+  /** Whether one of the person's names begins with the text. */
   isCalled(id: number, text: string): boolean {
     const { first_name, last_name, usernames } = this.get(id);
-    const names = [
-      first_name,
-      last_name,
-      `${first_name} ${last_name}`,
-      ...(usernames?.active_usernames ?? []),
-    ];
-    return names.some((name) => name.toLowerCase().startsWith(text.replace(/^@/, '')));
+    return isCalled([`${first_name} ${last_name}`, ...(usernames?.active_usernames ?? [])], text);
   }
 
   isBot(id: number): boolean {

@@ -1,5 +1,6 @@
 import type { WorldIndex } from '../world-index';
 import type { Groups } from './groups';
+import { isCalled } from './name-search';
 
 /** Finds people, bots, groups and channels by their public names. */
 export class Publicity {
@@ -23,8 +24,7 @@ export class Publicity {
     const found: number[] = [];
     for (const { switches, title, chatId } of this.groups.all()) {
       const names = switches.usernames?.active_usernames ?? [];
-      if (names.length > 0 && [title, ...names].some((name) => name.toLowerCase().startsWith(text)))
-        found.push(chatId);
+      if (names.length > 0 && isCalled([title, ...names], text)) found.push(chatId);
     }
     for (const [username, id] of this.index.names()) {
       if (found.length >= limit) break;

@@ -45,10 +45,7 @@ function findMembers(account: Account, group: Group, filter: Filter, query: stri
     banned: ([, { status }]) => status._ === 'chatMemberStatusBanned',
     bots: ([id, { status }]) => isInside(status) && people.isBot(id),
   };
-  const wanted = query.trim().toLowerCase();
-  return [...group.members]
-    .filter(tests[filter])
-    .filter(([id]) => wanted === '' || people.isCalled(id, wanted));
+  return [...group.members].filter(tests[filter]).filter(([id]) => people.isCalled(id, query));
 }
 
 /** Every page in the middle of a list is one short, as if Telegram could not describe that member. */

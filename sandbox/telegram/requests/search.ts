@@ -1,5 +1,6 @@
 import type { Account } from '../account';
 import type { Chat } from '../account/chats';
+import { isCalled } from '../account/name-search';
 import type { Device } from '../device';
 import { invalid } from '../refusal';
 import type { Td } from '../td';
@@ -76,19 +77,10 @@ const everything = (chat: Chat) => ({ fromId: 0, offset: 0, limit: chat.history.
 
 /** Whether a chat matches the query: by its title, a word of it, or its username. */
 function matches(account: Account, chat: Chat, query: string): boolean {
-  const wanted = query.replace(/^@/, '').toLowerCase();
   const { group } = chat;
   const user = group ? undefined : account.people.get(chat.id);
-  const title = account.titleOf(chat);
   const names = (group?.switches.usernames ?? user?.usernames)?.active_usernames ?? [];
-  return (
-    title
-      .toLowerCase()
-      .split(/\s+/)
-      .some((word) => word.startsWith(wanted)) ||
-    title.toLowerCase().startsWith(wanted) ||
-    names.some((name) => name.toLowerCase().startsWith(wanted))
-  );
+  return isCalled([account.titleOf(chat), ...names], query);
 }
 
 function found(chats: Chat[], limit: number): Td.chats {

@@ -15,6 +15,7 @@ import {
   TwoColumnPicker,
   type TwoColumnPickerProps,
 } from '../../../src/frontend/foundation/ui';
+import { nameMatcher } from '../../../src/shared/fold';
 import type { CatalogueEntry } from '../entry';
 import { PersonRow } from '../PersonRow';
 import { manyPeople, type Person, people } from '../people';
@@ -29,7 +30,8 @@ function personKey(person: Person): number {
 function AddMembers({ onClose }: { onClose: () => void }) {
   const [query, setQuery] = useState('');
   const [selected, setSelected] = useState<Person[]>(people.slice(1, 3));
-  const found = people.filter(({ name }) => name.toLowerCase().includes(query.toLowerCase()));
+  const matches = nameMatcher(query);
+  const found = people.filter(({ name }) => matches(name));
   return (
     <PickerDialog title="Add members" onClose={onClose}>
       <TwoColumnPicker

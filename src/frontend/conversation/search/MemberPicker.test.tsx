@@ -11,7 +11,7 @@ it.each([
   ['CHAT_ADMIN_REQUIRED', 'Only administrators can search by member here'],
   ['Timeout', "Couldn't search the members"],
 ])('tells the refusal %s from a search without results', async (refusal, sentence) => {
-  bridge.answerTelegram('getSupergroupMembers', { error: refusal });
+  bridge.fail('entity:members', refusal);
   render(<MemberPicker chat={channel} onSelect={() => {}} onCancel={() => {}} />);
   expect((await screen.findByRole('alert')).textContent).toBe(sentence);
   expect(screen.queryByText('No members found')).toBeNull();

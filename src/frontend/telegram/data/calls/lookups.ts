@@ -1,6 +1,8 @@
 // Reads that the main process serves from its own data, asking Telegram only when necessary.
 import type * as Td from 'tdlib-types';
+import { nameMatcher } from '../../../../shared/fold';
 import type { GroupBotCommand, MigratedHistory } from '../../../../shared/telegram-conversations';
+import { fullName } from '../../../foundation/format';
 
 export type ChatRef = Pick<Td.chat, 'id'>;
 
@@ -42,12 +44,16 @@ export async function lookupMembersPage(chat: ChatRef, offset: number, limit: nu
   return { ...page, tags: new Map(page.tags) };
 }
 
+/** The members that Telegram finds. It tells "ł" from "l", so whom it doesn't know is looked for in what is read here. */
 export async function searchMembersByName(
   chat: ChatRef,
   query: string,
   limit = DEFAULT_MEMBER_SEARCH_LIMIT,
 ): Promise<Td.user[]> {
-  return (await lookup().getMembers({ chatId: chat.id, query, limit })).users;
+  const { users } = await lookup().getMembers({ chatId: chat.id, query, limit });
+  if (users.length > 0 || !query.trim()) return users;
+  const matches = nameMatcher(query);
+  return (await lookupAllMembers(chat)).filter((user) => matches(fullName(user))).slice(0, limit);
 }
 
 /** Empty for a user who is not a bot. */

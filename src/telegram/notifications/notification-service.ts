@@ -90,9 +90,9 @@ export class DesktopNotificationService {
   readonly windows: NotificationWindows;
   private readonly file: JsonSettingsFile<NotificationPreferences>;
   private readonly seen = new LruMap<string, true>(SEEN_MESSAGES);
-  // Kept, since nothing else may refer to a notification on screen: collected as garbage, it would miss its
-  // click.
-  private readonly liveNotifications = new Set<ShellNotification>();
+  // Kept with their unread messages, since nothing else may refer to a notification on screen: collected as garbage, it
+  // would miss its click.
+  private readonly liveNotifications = new Map<ShellNotification, Loose<Td.message>[]>();
   private readonly clock: Clock;
   private isConnected = true;
   /** How far this computer's clock is ahead of Telegram's, in ms; below 0 when it is behind. */
@@ -134,6 +134,12 @@ export class DesktopNotificationService {
       const { name, value } = update as Loose<Td.updateOption>;
       const seconds = Number((value as Loose<Td.optionValueInteger> | undefined)?.value);
       if (name === 'unix_time' && seconds) this.clockAheadMs = this.clock.now() - seconds * 1_000;
+    } else if (type === 'updateChatReadInbox') {
+      const { chat_id, last_read_inbox_message_id } = update as Loose<Td.updateChatReadInbox>;
+      this.withdrawRead(chat_id, null, last_read_inbox_message_id);
+    } else if (type === 'updateForumTopic') {
+      const topic = update as Loose<Td.updateForumTopic>;
+      this.withdrawRead(topic.chat_id, idText(topic.forum_topic_id), topic.last_read_inbox_message_id);
     } else if (type === 'updateUnreadChatCount') {
       const { chat_list, unread_unmuted_count: count } = update as Loose<Td.updateUnreadChatCount>;
       const isMainCount = typeName(chat_list) === 'chatListMain' && typeof count === 'number';
@@ -242,11 +248,10 @@ export class DesktopNotificationService {
             : 'New message',
       silent: isSilent || this.playToneForNotification(preferences),
     });
-    const messageId = Number(last.message.id);
-    this.retainUntilDismissed(notification, {
-      chatId: Number(last.message.chat_id),
-      messageId: Number.isFinite(messageId) ? messageId : null,
-    });
+    this.retainUntilDismissed(
+      notification,
+      heard.map(({ message }) => message),
+    );
     this.requestAttention(preferences);
     this.updateBadgeFromDb();
   }
@@ -282,14 +287,20 @@ export class DesktopNotificationService {
     return tone !== 'default' && this.windows.playTone(tone);
   }
 
-  private retainUntilDismissed(notification: ShellNotification, target: OpenChatTarget): void {
+  private retainUntilDismissed(notification: ShellNotification, messages: Loose<Td.message>[]): void {
+    const last = messages.at(-1);
+    const messageId = Number(last?.id);
+    const target: OpenChatTarget = {
+      chatId: Number(last?.chat_id),
+      messageId: Number.isFinite(messageId) ? messageId : null,
+    };
     const release = () => this.liveNotifications.delete(notification);
-    const [oldest] = this.liveNotifications;
+    const [oldest] = this.liveNotifications.keys();
     if (oldest && this.liveNotifications.size >= HELD_NOTIFICATIONS) {
       this.liveNotifications.delete(oldest);
       oldest.close(); // until then the browser and its page keep it, too
     }
-    this.liveNotifications.add(notification);
+    this.liveNotifications.set(notification, messages);
     notification.on('close', release);
     notification.on('failed', release);
     notification.on('click', () => {
@@ -307,9 +318,24 @@ export class DesktopNotificationService {
     for (const window of windows.all()) if (!window.isFocused()) attention.flashFrame(window, true);
   }
 
+  /** Closes the notifications whose messages have all been read, here or on another device. */
+  private withdrawRead(chatId: unknown, topicId: string | null, lastReadId: unknown): void {
+    const isRead = (message: Loose<Td.message>) =>
+      message.chat_id === chatId &&
+      forumTopicIdOfMessage(message) === topicId &&
+      Number(message.id) <= Number(lastReadId);
+    for (const [notification, messages] of this.liveNotifications) {
+      const unread = messages.filter((message) => !isRead(message));
+      this.liveNotifications.set(notification, unread);
+      if (unread.length > 0) continue;
+      this.liveNotifications.delete(notification);
+      notification.close();
+    }
+  }
+
   /** The desktop would go on showing messages of an account that is locked or has left. */
   private withdrawAll(): void {
-    for (const notification of this.liveNotifications) notification.close();
+    for (const notification of this.liveNotifications.keys()) notification.close();
     this.liveNotifications.clear();
   }
 

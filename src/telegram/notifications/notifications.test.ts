@@ -123,6 +123,21 @@ describe('a new message', () => {
     expect(shown()).toEqual([]);
   });
 
+  it('is no longer told once it was read on another device, in its own chat or topic', () => {
+    const read = (last_read_inbox_message_id: number, topic: object = { _: 'updateChatReadInbox' }) =>
+      service.handleTdlibUpdate({ _: '', chat_id: ada, last_read_inbox_message_id, ...topic });
+    const isClosed = () => shown().map(({ closed }) => closed);
+    arrives('Hello');
+    arrives('Are you there?');
+    arrives('In the kitchen', { topic_id: { _: 'messageTopicForum', forum_topic_id: 2 } });
+    read(lastId - 2);
+    expect(isClosed()).toEqual([true, false, false]);
+    read(lastId);
+    expect(isClosed()).toEqual([true, true, false]);
+    read(lastId, { _: 'updateForumTopic', forum_topic_id: 2 });
+    expect(isClosed()).toEqual([true, true, true]);
+  });
+
   it('is told when its chat is open behind another window', () => {
     core.page.emit('notifications:setActiveChat', { chatId: String(ada), visible: true });
     arrives('Hi');

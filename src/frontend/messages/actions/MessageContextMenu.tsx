@@ -33,7 +33,7 @@ import {
 import { describeSendError } from '../../telegram/content';
 import { messageKey, useOwnChatStatus } from '../../telegram/data';
 import { failedSendingState, type ResendState, useResendMessage } from '../../telegram/sending';
-import { albumCaptionMessage, chosenEmojiReactions, type RowChat, useMessageActions } from '../bubble';
+import { chosenEmojiReactions, leadingPart, type RowChat, useMessageActions } from '../bubble';
 import styles from './MessageContextMenu.module.css';
 import { MessageReadInfoMenuEntry } from './MessageReadInfoMenuEntry';
 import {
@@ -177,6 +177,10 @@ function Entries({
   const note = refusal && describeSendError({ message: refusal });
   const offersReactions = !opened.sending_state && reactions.length > 0;
 
+  const [pinnedPart] = useState(
+    () => messages.find((part) => opened.is_pinned && part.is_pinned) ?? leadingPart(messages),
+  );
+
   /** Actions without a handler are left out of the menu. */
   const perform: Record<MessageActionId, ((message: Td.message) => void) | undefined> = {
     retry: () => resend.retry(),
@@ -188,9 +192,8 @@ function Entries({
     copy_text: handlers.onCopyText,
     save_as: () => handlers.onSaveAs(pressed),
     copy_link: () => handlers.onCopyMessageLink(pressed),
-    edit:
-      handlers.onEdit && (() => handlers.onEdit?.(albumCaptionMessage(messages) ?? messages[0] ?? message)),
-    pin: () => handlers.onPin(opened),
+    edit: handlers.onEdit && (() => handlers.onEdit?.(leadingPart(messages))),
+    pin: () => handlers.onPin({ ...pinnedPart, is_pinned: opened.is_pinned }),
     stop_poll: handlers.onStopPoll,
     forward: () => handlers.onForward(messages),
     select: () => handlers.onSelect(messages),

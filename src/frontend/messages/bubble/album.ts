@@ -18,7 +18,11 @@ export function albumCaptionMessage(messages: readonly Td.message[]): Td.message
   return messages.find(({ content }) => isAlbumContent(content) && content.caption?.text);
 }
 
-/** The album as its newest message: edited if any part is, sent when all parts are, without reactions. */
+/** The part that stands for the album where only one can be shown or changed. */
+export const leadingPart = (messages: readonly Td.message[]): Td.message =>
+  (albumCaptionMessage(messages) ?? messages[0]) as Td.message;
+
+/** The album as its newest message: edited or pinned if any part is, sent when all parts are, without reactions. */
 export function albumAsMessage(messages: readonly Td.message[]): Td.message {
   const newest = messages.at(-1) as Td.message;
   const status = messageDeliveryStatus(messages, false);
@@ -26,6 +30,7 @@ export function albumAsMessage(messages: readonly Td.message[]): Td.message {
   return {
     ...newest,
     edit_date: Math.max(...messages.map((message) => message.edit_date)),
+    is_pinned: messages.some((message) => message.is_pinned),
     sending_state: messages.find((message) => messageDeliveryStatus(message, false) === status)
       ?.sending_state,
     interaction_info: info && { ...info, reactions: undefined },
@@ -41,7 +46,5 @@ export const albumPartProps = (id: number) => ({ [PART]: id });
 export function albumPartAt(target: EventTarget | null, messages: readonly Td.message[]): Td.message {
   const element = target instanceof Element ? target.closest(`[${PART}]`) : null;
   const id = Number(element?.getAttribute(PART));
-  return (messages.find((message) => resolveMessageId(message) === id) ??
-    albumCaptionMessage(messages) ??
-    messages[0]) as Td.message;
+  return messages.find((message) => resolveMessageId(message) === id) ?? leadingPart(messages);
 }

@@ -7,6 +7,7 @@ export {
   albumPartAt,
   albumPartProps,
   isAlbumContent,
+  leadingPart,
 } from './album';
 export {
   type MessageActionHandlers,

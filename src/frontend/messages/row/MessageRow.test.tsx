@@ -186,6 +186,43 @@ it('saves the picture of an album that was pressed, also if it is sent meanwhile
   );
 });
 
+it('pins the part of an album that has the caption, and unpins the one that is pinned', async () => {
+  bridge.answerTelegram('getMessageProperties', { can_be_pinned: true });
+  bridge.answerTelegram('pinChatMessage', { _: 'ok' });
+  bridge.answerTelegram('unpinChatMessage', { _: 'ok' });
+  const album = (pinnedId?: number) => (
+    <MessageContextMenuManager>
+      <AlbumGrid
+        messages={
+          [1, 2, 3].map((id) => ({
+            chat_id: chat.id,
+            id,
+            is_pinned: id === pinnedId,
+            sender_id: { _: 'messageSenderUser', user_id: 9 },
+            content: {
+              _: 'messagePhoto',
+              caption: { text: id === 2 ? 'Our walk' : '' },
+              photo: { sizes: [] },
+            },
+          })) as unknown as Td.message[]
+        }
+        isMyMessage
+        isRead
+        chat={chat}
+      />
+    </MessageContextMenuManager>
+  );
+  const { rerender } = renderInPage(album());
+  const openMenu = () => fireEvent.contextMenu(screen.getAllByRole('button', { name: 'View photo' })[2]!);
+  openMenu();
+  await choose('Pin');
+  await waitFor(() => expect(bridge.telegramCalls('pinChatMessage')).toMatchObject([{ message_id: 2 }]));
+  rerender(album(1));
+  openMenu();
+  await choose('Unpin');
+  await waitFor(() => expect(bridge.telegramCalls('unpinChatMessage')).toMatchObject([{ message_id: 1 }]));
+});
+
 it('offers to open or save a video whose picture cannot be decoded, instead of playing its sound', async () => {
   const local = { path: '/files/clip.mp4', is_downloading_completed: true };
   bridge.fail('media:saveAs', 'ENOSPC');

@@ -46,6 +46,7 @@ function AddMembers({ onClose }: { onClose: () => void }) {
         selectedItems={selected}
         existingItems={existing}
         getItemKey={personKey}
+        getItemName={({ name }) => name}
         renderItem={(person, action) => (
           <PersonRow person={person}>
             {action === 'none' ? (

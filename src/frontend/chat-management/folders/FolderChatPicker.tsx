@@ -65,11 +65,12 @@ const TYPE_ICONS: Record<FolderChatType, IconComponent<IconProps>> = {
 };
 
 const idOf = (chat: Td.chat) => chat.id;
+const titleOf = (chat: Td.chat) => chat.title || 'Untitled Chat';
 
 const drawChat = (chat: Td.chat, action: ItemAction) => (
   <EntityRow
     avatar={<AvatarTelegram chat={chat} size={ROW_AVATAR_PX} />}
-    name={chat.title || 'Untitled Chat'}
+    name={titleOf(chat)}
     action={action}
   >
     <Text as="span" variant="details" color="tertiary">
@@ -162,6 +163,7 @@ export function FolderChatPicker({ mode, open, saved, onSave, onClose }: FolderC
         availableItems={available}
         selectedItems={choice.chatIds.flatMap((id) => chatsById.get(id) ?? [])}
         getItemKey={idOf}
+        getItemName={titleOf}
         renderItem={drawChat}
         searchQuery={search}
         onSearchChange={setSearch}

@@ -79,6 +79,7 @@ export function ImportContactsDialog({ organizationId, presentation, onClose }: 
         existingItems={model.unavailable}
         selectedItems={items}
         getItemKey={(person) => person.telegramUserId}
+        getItemName={({ name }) => name}
         renderItem={renderPerson}
         renderSelectedControl={renderSharing}
         availableLabel="Available Contacts"

@@ -85,6 +85,7 @@ export function AddSubgroupContactsDialog({
         selectedItems={selected}
         virtualizeAvailableItems
         getItemKey={({ id }) => id}
+        getItemName={({ name }) => name}
         renderItem={renderPerson}
         searchQuery={search}
         onSearchChange={setSearch}

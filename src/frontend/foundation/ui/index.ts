@@ -51,6 +51,7 @@ export { FittedName } from './layout/FittedName';
 export { HoverCard, type HoverCardProps } from './layout/HoverCard';
 export { NameBar } from './layout/NameBar';
 export { Separator, type SeparatorProps } from './layout/Separator';
+export { SpokenText } from './layout/SpokenText';
 export { Stack, type StackProps } from './layout/Stack';
 export {
   BlackGlass,

@@ -86,6 +86,7 @@ export function AddMembersPicker({
       submitButtonLabel={pickerProps.isSubmitting ? submittingLabel : submitButtonLabel}
       availableItems={available}
       existingItems={existing}
+      getItemName={memberName}
       renderItem={renderMember}
       onAddAll={isLoadingUsers ? undefined : () => add(available)}
       availableLabel="Available Members"

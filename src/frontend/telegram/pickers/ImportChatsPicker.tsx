@@ -100,6 +100,7 @@ export function ImportChatsPicker<Chat extends ChatItem>({
       submitButtonLabel={pickerProps.isSubmitting ? submittingLabel : submitButtonLabel}
       availableItems={available}
       existingItems={existing}
+      getItemName={chatTitle}
       renderItem={renderChat}
       onAddAll={() => add(available)}
       searchPlaceholder="Search chats"

@@ -37,6 +37,7 @@ function picker(props: Partial<TwoColumnPickerProps<Item>> = {}) {
       selectedItems={items(8)}
       existingItems={items(9)}
       getItemKey={getItemKey}
+      getItemName={(item) => `Item ${item.id}`}
       renderItem={(item, action) => `${action} ${item.id}`}
       searchQuery=""
       onSearchChange={() => {}}
@@ -103,6 +104,18 @@ describe('TwoColumnPicker', () => {
     await user.keyboard(' ');
     rerender(picker({ availableItems: items(1) }));
     await expect.poll(() => document.activeElement?.textContent).toBe('add 1');
+  });
+
+  it('goes on with the search once the only match is chosen, and says who it was', async () => {
+    const found = { availableItems: items(1), searchQuery: 'one', availableEmptyMessage: 'Nobody found' };
+    const { rerender } = render(picker({ ...found, selectedItems: [] }));
+    screen.getByText('add 1').focus();
+    await userEvent.keyboard('{Enter}');
+    rerender(picker({ ...found, selectedItems: items(1) }));
+    const field = screen.getByPlaceholderText<HTMLInputElement>('Search');
+    expect(document.activeElement).toBe(field);
+    expect(field.value.slice(field.selectionStart!, field.selectionEnd!)).toBe('one');
+    screen.getByText('Item 1 selected');
   });
 
   it.each([

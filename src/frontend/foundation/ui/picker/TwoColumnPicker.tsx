@@ -1,4 +1,4 @@
-import { type ReactNode, useMemo, useRef } from 'react';
+import { type ReactNode, useMemo, useRef, useState } from 'react';
 import { Virtuoso } from 'react-virtuoso';
 import { Info } from '../../icons';
 import { classNames } from '../classNames';
@@ -7,9 +7,12 @@ import { IconButton } from '../controls/IconButton';
 import { SearchBar } from '../controls/SearchBar';
 import dialogStyles from '../dialogs/Dialog.module.css';
 import { DialogFoot, DialogHead } from '../dialogs/DialogFrame';
+import { isFocusLost } from '../focus/returnPath';
 import { rowListProps } from '../focus/rows';
 import { useFocusSuccession } from '../focus/useFocusSuccession';
+import { useFocusWhen } from '../focus/useFocusWhen';
 import { Badge } from '../layout/Badge';
+import { SpokenText } from '../layout/SpokenText';
 import { Stack } from '../layout/Stack';
 import { GreyGlass, WhiteGlass } from '../layout/surfaces';
 import { Text } from '../layout/Text';
@@ -28,6 +31,8 @@ export interface TwoColumnPickerProps<Item> {
   existingItems?: readonly Item[];
   /** The key of an item; a number and its text are equivalent. */
   getItemKey: (item: Item) => ItemKey;
+  /** The name that a screen reader says once the item has moved to the other column. */
+  getItemName?: (item: Item) => string;
   /** Renders a row, given what a click on it does. */
   renderItem: (item: Item, action: ItemAction) => ReactNode;
   /** Renders a control beside a selected row; using it does not remove the item. */
@@ -85,7 +90,7 @@ export interface TwoColumnPickerProps<Item> {
     onAction?: () => void;
   };
 
-  availableEmptyMessage?: ReactNode;
+  availableEmptyMessage?: string;
   selectedEmptyMessage?: ReactNode;
   /** Allows a long column of available items to render only the visible rows. */
   virtualizeAvailableItems?: boolean;
@@ -111,6 +116,7 @@ export function TwoColumnPicker<Item>({
   selectedItems,
   existingItems = noItems,
   getItemKey,
+  getItemName = () => 'Item',
   renderItem,
   renderSelectedControl,
   title,
@@ -157,6 +163,19 @@ export function TwoColumnPicker<Item>({
   const canSubmit = !isBusy && !isSubmitDisabled && (allowEmptySubmit || selected.length > 0);
   const offersAddAll = onAddAll && (!addAllRequiresSearch || searchQuery.trim() !== '');
 
+  // Whoever has pressed a column's last row by key goes on with the next name.
+  const searchAgain = () => {
+    if (!isFocusLost()) return;
+    search.current?.focus();
+    search.current?.select();
+  };
+  useFocusWhen(availableCount === 0, searchAgain);
+  useFocusWhen(selected.length === 0, searchAgain);
+
+  const [moved, setMoved] = useState<Item>();
+  const isSelected = moved && selected.some((item) => getItemKey(item) === getItemKey(moved));
+  const hasFoundNothing = rows.length === 0 && !isBusy && searchQuery.trim() !== '';
+
   return (
     <div className={styles.picker}>
       <Head
@@ -196,7 +215,10 @@ export function TwoColumnPicker<Item>({
             fullWidth
             value={searchQuery}
             placeholder={searchPlaceholder}
-            onSearch={onSearchChange}
+            onSearch={(text) => {
+              setMoved(undefined);
+              onSearchChange(text);
+            }}
           />
           {successState?.show ? (
             <SuccessPanel {...successState} />
@@ -207,7 +229,10 @@ export function TwoColumnPicker<Item>({
               isBusy={isBusy}
               getItemKey={getItemKey}
               renderItem={renderItem}
-              onAddItem={onAddItem}
+              onAddItem={(item) => {
+                setMoved(item);
+                onAddItem(item);
+              }}
               hasMoreAvailableItems={hasMoreAvailableItems}
               availableEmptyMessage={availableEmptyMessage}
             />
@@ -235,18 +260,29 @@ export function TwoColumnPicker<Item>({
             getItemKey={getItemKey}
             renderItem={renderItem}
             renderSelectedControl={renderSelectedControl}
-            onRemoveItem={onRemoveItem}
+            onRemoveItem={(item) => {
+              setMoved(item);
+              onRemoveItem(item);
+            }}
             emptyMessage={selectedEmptyMessage}
           />
         </WhiteGlass>
       </div>
+      <SpokenText isLive>
+        {moved
+          ? `${getItemName(moved)} ${isSelected ? 'selected' : 'not selected'}`
+          : hasFoundNothing && availableEmptyMessage}
+      </SpokenText>
       {children && <div className={styles.slot}>{children}</div>}
       <DialogFoot
         busy={isSubmitting}
         onCancel={onBack}
         cancelLabel={onBack ? 'Back' : null}
         cancelDisabled={isBusy}
-        onSubmit={onSubmit}
+        onSubmit={() => {
+          setMoved(undefined);
+          onSubmit();
+        }}
         submitLabel={submitButtonLabel}
         submitDisabled={!canSubmit}
       />

@@ -3,9 +3,16 @@ import type * as Td from 'tdlib-types';
 import { formatCount } from '../../foundation/format';
 import { ArrowLeft } from '../../foundation/icons';
 import { useUserStore } from '../../foundation/stores';
-import { EmptyState, IconButton, useEscape } from '../../foundation/ui';
+import { EmptyState, IconButton, useEscape, useFocusSuccession } from '../../foundation/ui';
 import { MessageContextMenuManager } from '../../messages/actions';
-import { ReaderPlace, useHeldView, useSeenRows, useSpokenMessages } from '../../messages/list';
+import {
+  messageRows,
+  moveFocusByKey,
+  ReaderPlace,
+  useHeldView,
+  useSeenRows,
+  useSpokenMessages,
+} from '../../messages/list';
 import { MessageRow } from '../../messages/row';
 import { useTelegramUpdate } from '../../telegram/data';
 import { MessageTime } from '../../telegram/media';
@@ -53,6 +60,7 @@ function Comments({ thread, chat, comments, onNearStart }: Discussion & { onNear
     rows,
     last?.sending_state?._ === 'messageSendingStatePending' ? last.id : null,
   );
+  useFocusSuccession(scroll.scrollerRef, messageRows);
   const speak = useSpokenMessages();
   useTelegramUpdate('updateNewMessage', { chatId: thread.chat_id }, ({ message }) => {
     if (isInThread(message, thread)) speak(message);
@@ -61,7 +69,23 @@ function Comments({ thread, chat, comments, onNearStart }: Discussion & { onNear
   return (
     // Without handlers, since comments cannot be replied to or edited here.
     <MessageContextMenuManager onSelectionDeleted={focusMessageFieldSoon}>
-      <div ref={scroll.scrollerRef} className={styles.comments} onScroll={scroll.onScroll}>
+      <div
+        ref={scroll.scrollerRef}
+        className={styles.comments}
+        role="log"
+        aria-label="Comments"
+        // New comments are announced one by one; older ones, loaded while scrolling, are not.
+        aria-live="off"
+        // biome-ignore lint/a11y/noNoninteractiveTabindex: the keyboard scrolls the list once it has the focus.
+        tabIndex={0}
+        onKeyDown={(event) =>
+          moveFocusByKey(
+            event,
+            rows.map(({ key }) => key),
+          )
+        }
+        onScroll={scroll.onScroll}
+      >
         <div ref={scroll.contentRef}>
           {rootPost && <RootPost message={rootPost} />}
           <p className={styles.banner}>Discussion started</p>
@@ -76,6 +100,7 @@ function Comments({ thread, chat, comments, onNearStart }: Discussion & { onNear
                 isMyMessage={
                   comment.sender_id._ === 'messageSenderUser' && comment.sender_id.user_id === myId
                 }
+                isTabStop={comment === last}
               />
             </div>
           ))}

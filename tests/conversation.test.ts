@@ -239,6 +239,43 @@ it('is heard, answered and tidied up by keys alone', async () => {
   await moveUntil('Tab', ({ focus }) => focus === 'Delete');
   await keyboard.press('Enter');
   await hears(({ roles, said }) => said.includes('2 messages deleted') && roles[0] === 'textbox');
+
+  // Each kind of message is heard with its writer and what it is, and none with only its time.
+  const writers = ['You', ...people.map((person) => `${person.firstName} ${person.lastName}`.trim())];
+  await moveUntil('Shift+Tab', ({ roles }) => roles.includes('log'));
+  for (const words of [
+    /: “The hall is free from six\.” Then let us start at seven\. .*Read/,
+    /When shall we meet\? Friday evening, Saturday morning, Sunday/,
+    /🎉/,
+    /🌸 Sticker/,
+    /Voice message, 0:07/,
+    /Video message, 0:05/,
+    /GIF/,
+    /Video.* What do you think\?/,
+  ]) {
+    await moveUntil('ArrowUp', ({ focus }) => {
+      const writer = writers.find((name) => focus.startsWith(`${name} `));
+      const content = focus.slice(writer?.length).replace('Telegram Premium', '').trim();
+      expect(content).not.toMatch(/^\d\d:\d\d [AP]M/);
+      return writer !== undefined && words.test(content);
+    });
+  }
+
+  // A comment under a post is reached like any message.
+  await open(outside.world.telegram.discussions[0]!.channelId);
+  await editor().focus();
+  await moveUntil('Shift+Tab', ({ roles }) => roles.includes('log') && roles[0] !== 'button');
+  await moveUntil('Tab', ({ focus }) => /^\d+ Comments$/.test(focus));
+  await keyboard.press('Enter');
+  await hears(({ focus }) => focus === 'Comment');
+  await keyboard.type('I can bring it');
+  await keyboard.press('Enter');
+  await moveUntil('Shift+Tab', ({ focus }) => /^You .*I can bring it/.test(focus));
+  await choose('Delete');
+  await hears(({ focus, roles }) => roles.includes('log') && !focus.startsWith('You'));
+  await moveUntil('ArrowUp', ({ focus }) => focus.includes('In reply to'));
+  await keyboard.press('Escape');
+  await open(landmarks.showcase);
 });
 
 it('leads past the messages by Tab, to the list of chats and back', async () => {

@@ -1,6 +1,7 @@
-import { ContextMenu, VisuallyHidden } from 'radix-ui';
+import { ContextMenu } from 'radix-ui';
 import { type ReactNode, type Ref, useRef, useState } from 'react';
 import type * as Td from 'tdlib-types';
+import { SpokenText } from '../../foundation/ui';
 import { DEFAULT_QUICK_REACTIONS } from '../../telegram/content';
 import { albumPartAt, type RowChat } from '../bubble';
 import { MessageContextMenu } from './MessageContextMenu';
@@ -56,7 +57,7 @@ export function MessageMenuTrigger({
         }}
       >
         <div ref={ref} data-message-id={message.id} tabIndex={isTabStop ? 0 : -1} {...selectionProps}>
-          {selectionProps['data-selected'] && <VisuallyHidden.Root>Selected</VisuallyHidden.Root>}
+          {selectionProps['data-selected'] && <SpokenText>Selected</SpokenText>}
           {children}
         </div>
       </ContextMenu.Trigger>

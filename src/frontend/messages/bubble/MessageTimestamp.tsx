@@ -1,6 +1,6 @@
-import { classNames } from '../../foundation/ui';
+import { classNames, SpokenText } from '../../foundation/ui';
 import { formattedTextStyles } from '../../telegram/content';
-import { ListDate, MessageTime } from '../../telegram/media';
+import { ListDate, MessageTime, useDayLabel } from '../../telegram/media';
 import { MessageStatusIcon } from '../../telegram/sending';
 import type { BubbleInputs } from './MessageBubble';
 import styles from './MessageBubble.module.css';
@@ -24,6 +24,7 @@ export function MessageTimestamp({ message, album = [message], isRead, isMyMessa
 export function ListTimestamp({ message, album = [message], isRead, isMyMessage }: MessageTimestampProps) {
   return (
     <span className={classNames(styles.timestamp, styles.listTimestamp)}>
+      <SpokenDay date={message.date} />
       <SentAt date={message.date}>
         <MessageTime date={message.date} />
       </SentAt>
@@ -32,6 +33,12 @@ export function ListTimestamp({ message, album = [message], isRead, isMyMessage 
       )}
     </span>
   );
+}
+
+/** Who goes from message to message by keys does not pass the headings of the days. */
+function SpokenDay({ date }: { date: number }) {
+  const day = useDayLabel(date);
+  return day !== 'Today' && <SpokenText>{day}, </SpokenText>;
 }
 
 const PLACE_CLASSES = {

@@ -63,7 +63,15 @@ function Player({ media, fileId, mimeType }: PlayerProps) {
   }
   if (!autoplayGifs) return <PlayedOnce key={fileId} fileId={fileId} media={media} />;
   return (
-    <video {...media.element} ref={playWhileInView} className={styles.fill} autoPlay loop muted>
+    <video
+      {...media.element}
+      ref={playWhileInView}
+      className={styles.fill}
+      aria-label="GIF"
+      autoPlay
+      loop
+      muted
+    >
       {NO_VIDEO_SUPPORT}
     </video>
   );
@@ -89,6 +97,7 @@ function PlayedOnce({ fileId, media }: { fileId: number; media: VideoFile }) {
         {...media.element}
         ref={video}
         className={styles.fill}
+        aria-label="GIF"
         autoPlay={!wasSeen}
         muted
         preload="auto"

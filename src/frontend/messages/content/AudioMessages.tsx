@@ -6,6 +6,7 @@ import { MessageBubble } from '../bubble';
 import styles from './content.module.css';
 import type { ContentProps } from './contentProps';
 import { useMessageFile } from './mediaFrame';
+import { PlayerGroup } from './mediaParts';
 import { BodyText } from './textParts';
 import { TranscribeButton, TranscriptionPanel, useVoiceTranscription } from './transcription';
 
@@ -31,14 +32,19 @@ export function AudioMessage(props: ContentProps<'messageAudio'>) {
   const source = useAudioSource(audio.audio, 'other');
   return (
     <MessageBubble {...props}>
-      <div className={styles.player}>
+      <PlayerGroup
+        kind="Audio"
+        title={[audio.title, audio.performer].filter(Boolean).join(', ')}
+        duration={audio.duration}
+        className={styles.player}
+      >
         <AudioPlayer
           {...source}
           duration={audio.duration}
           title={audio.title || undefined}
           performer={audio.performer || undefined}
         />
-      </div>
+      </PlayerGroup>
       <BodyText {...props} text={caption} />
     </MessageBubble>
   );
@@ -50,10 +56,10 @@ export function VoiceNoteMessage(props: ContentProps<'messageVoiceNote'>) {
   const transcription = useVoiceTranscription(props.message, note.speech_recognition_result);
   return (
     <MessageBubble {...props}>
-      <div className={styles.player}>
+      <PlayerGroup kind="Voice message" duration={note.duration} className={styles.player}>
         <AudioPlayer {...source} duration={note.duration} waveformData={note.waveform} />
         <TranscribeButton {...transcription} />
-      </div>
+      </PlayerGroup>
       <TranscriptionPanel {...transcription} />
       <BodyText {...props} text={caption} />
     </MessageBubble>

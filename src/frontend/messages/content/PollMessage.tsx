@@ -3,7 +3,7 @@ import { errorMessageOr } from '../../../shared/error-text';
 import { formatCount } from '../../foundation/format';
 import { Check, Close } from '../../foundation/icons';
 import { useAsyncAction } from '../../foundation/kit';
-import { Button, classNames } from '../../foundation/ui';
+import { Button, ButtonGrid, classNames, SpokenText } from '../../foundation/ui';
 import {
   buildPollViewModel,
   type PollOptionViewModel,
@@ -57,7 +57,10 @@ export function PollMessage(props: ContentProps<'messagePoll'>) {
 
   return (
     <MessageBubble {...props} width={320}>
-      <div className={styles.question}>{poll.question}</div>
+      {/* The group of choices says it too. */}
+      <div className={styles.question} aria-hidden={!showsResults}>
+        {poll.question}
+      </div>
       <div className={styles.line}>
         <span>
           {pollHeaderLabel(poll)} {isPickingMany && '· Choose one or more'}
@@ -81,7 +84,11 @@ export function PollMessage(props: ContentProps<'messagePoll'>) {
           ))}
         </ul>
       ) : (
-        <PollChoices poll={poll} selection={selection} onChoose={canVote ? choose : undefined} />
+        <>
+          <PollChoices poll={poll} selection={selection} onChoose={canVote ? choose : undefined} />
+          {/* Whoever listens to the whole message hears only the name of the group. */}
+          <SpokenText>{poll.options.map(({ text }) => text).join(', ')}</SpokenText>
+        </>
       )}
       {vote.error && (
         <div role="alert" className={styles.error}>
@@ -115,13 +122,19 @@ interface PollChoicesProps {
 function PollChoices({ poll, selection, onChoose }: PollChoicesProps) {
   const [listRole, role] = poll.allowsMultipleAnswers ? ['group', 'checkbox'] : ['radiogroup', 'radio'];
   return (
-    <div className={styles.options} {...{ role: listRole, 'aria-label': poll.question }}>
+    <ButtonGrid
+      className={styles.options}
+      role={listRole}
+      aria-label={poll.question}
+      tabIndex={onChoose ? 0 : undefined}
+    >
       {poll.options.map(({ index, text, isBeingChosen }) => {
         const isChecked = isBeingChosen || selection.includes(index);
         return (
           <button
             key={index}
             type="button"
+            tabIndex={-1}
             className={styles.choice}
             {...{ role, 'aria-checked': isChecked }}
             disabled={!onChoose}
@@ -132,7 +145,7 @@ function PollChoices({ poll, selection, onChoose }: PollChoicesProps) {
           </button>
         );
       })}
-    </div>
+    </ButtonGrid>
   );
 }
 

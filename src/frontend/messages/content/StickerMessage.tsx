@@ -8,19 +8,22 @@ import type { ContentProps } from './contentProps';
 
 export function StickerMessage(props: ContentProps<'messageSticker'>) {
   const { sticker } = props.content;
-  return <StickerBox {...props} sticker={sticker} emoji={sticker.emoji} />;
+  return <StickerBox {...props} sticker={sticker} emoji={sticker.emoji} name={`${sticker.emoji} Sticker`} />;
 }
 
 export function AnimatedEmojiMessage(props: ContentProps<'messageAnimatedEmoji'>) {
-  return <StickerBox {...props} sticker={props.content.animated_emoji.sticker} emoji={props.content.emoji} />;
+  const { animated_emoji: animated, emoji } = props.content;
+  return <StickerBox {...props} sticker={animated.sticker} emoji={emoji} name={emoji || 'Sticker'} />;
 }
 
-function StickerBox({
-  sticker,
-  emoji,
-  quote,
-  ...stamp
-}: BubbleInputs & { sticker: Td.sticker | undefined; emoji: string }) {
+interface StickerBoxProps extends BubbleInputs {
+  sticker: Td.sticker | undefined;
+  emoji: string;
+  /** For screen readers: an animation has no text of its own. */
+  name: string;
+}
+
+function StickerBox({ sticker, emoji, name, quote, ...stamp }: StickerBoxProps) {
   const bubbleMode = useAppearanceStore((state) => state.bubbleMode);
   const kind = sticker && stickerFormatKind(sticker.format);
   const glyph = (
@@ -32,7 +35,7 @@ function StickerBox({
     <>
       {quote}
       <div className={styles.stickerMessage}>
-        <div className={styles.sticker} data-sticker-format={kind}>
+        <div className={styles.sticker} data-sticker-format={kind} role="img" aria-label={name.trim()}>
           {sticker ? (
             <StickerPicture
               sticker={sticker}

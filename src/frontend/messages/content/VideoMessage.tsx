@@ -34,6 +34,7 @@ export function VideoMessage(props: ContentProps<'messageVideo'>) {
             {...media.element}
             src={undefined}
             className={classNames(styles.fill, !media.isLoaded && styles.hidden)}
+            aria-label="Video"
             controls
             autoPlay={autoplayVideos}
             muted={autoplayVideos}

@@ -7,6 +7,7 @@ import { MessageBubble } from '../bubble';
 import styles from './content.module.css';
 import type { ContentProps } from './contentProps';
 import mediaStyles from './media.module.css';
+import { PlayerGroup } from './mediaParts';
 import { TranscribeButton, TranscriptionPanel, useVoiceTranscription } from './transcription';
 import { useVideoFile } from './useVideoFile';
 import { VideoStatus } from './VideoMessage';
@@ -59,7 +60,7 @@ export function VideoNoteMessage(props: ContentProps<'messageVideoNote'>) {
             loadingLabel="Loading…"
           />
         </div>
-        <div className={styles.noteControls}>
+        <PlayerGroup kind="Video message" duration={note.duration} className={styles.noteControls}>
           <IconButton
             size="sm"
             aria-label={isPlaying ? 'Pause' : 'Play'}
@@ -74,12 +75,13 @@ export function VideoNoteMessage(props: ContentProps<'messageVideoNote'>) {
             max={1}
             step={0.001}
             value={progress}
+            aria-valuetext={formatMediaDuration(progress * note.duration)}
             disabled={!media.element}
             onChange={seek}
           />
           {formatMediaDuration(note.duration)}
           <TranscribeButton {...transcription} />
-        </div>
+        </PlayerGroup>
         <TranscriptionPanel {...transcription} />
       </div>
     </MessageBubble>

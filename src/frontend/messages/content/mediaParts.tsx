@@ -1,5 +1,6 @@
 import { type ReactNode, useContext } from 'react';
 import type * as Td from 'tdlib-types';
+import { formatMediaDuration } from '../../foundation/format';
 import { Download } from '../../foundation/icons';
 import { logFailure, logFailureAs } from '../../foundation/observability';
 import { Button, classNames, DialogLayer, ProgressBar, ToastContext } from '../../foundation/ui';
@@ -53,6 +54,26 @@ export function UnplayableVideo({ file }: { file: Td.file }) {
           Save As...
         </Button>
       </span>
+    </div>
+  );
+}
+
+interface PlayerGroupProps {
+  kind: 'Audio' | 'Voice message' | 'Video message';
+  /** Seconds. */
+  duration: number;
+  title?: string;
+  className: string | undefined;
+  children: ReactNode;
+}
+
+/** The controls of a recording. The message is read out with this group's name instead of theirs. */
+export function PlayerGroup({ kind, duration, title, className, children }: PlayerGroupProps) {
+  const name = [kind, title, formatMediaDuration(duration)].filter(Boolean).join(', ');
+  return (
+    // biome-ignore lint/a11y/useSemanticElements: a fieldset is never narrower than its content.
+    <div role="group" aria-label={name} className={className}>
+      {children}
     </div>
   );
 }

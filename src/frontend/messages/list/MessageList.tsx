@@ -1,20 +1,14 @@
 import { type Ref, type SyntheticEvent, useImperativeHandle, useMemo, useState } from 'react';
 import type * as Td from 'tdlib-types';
 import { Virtualizer } from 'virtua';
-import { fromUnixTime } from '../../foundation/format';
-import { useClock, useLatest } from '../../foundation/kit';
+import { useLatest } from '../../foundation/kit';
 import { classNames, useFocusSuccession } from '../../foundation/ui';
 import { messageKey } from '../../telegram/data';
-import { useCurrentSound } from '../../telegram/media';
+import { useCurrentSound, useDayLabel } from '../../telegram/media';
 import type { RowChat } from '../bubble';
 import type { ChatMessagesState } from '../history';
 import { AlbumGrid, type InlineKeyboardState, MessageRow } from '../row';
-import {
-  formatDateDividerLabel,
-  groupMessageListItems,
-  guessLastScreen,
-  type MessageListItem,
-} from './listItems';
+import { groupMessageListItems, guessLastScreen, type MessageListItem } from './listItems';
 import styles from './MessageList.module.css';
 import { messageRows, moveFocusByKey, rowKeyOf } from './rowKeys';
 import { useJumpFocus } from './useJumpFocus';
@@ -115,7 +109,7 @@ function Stretch(props: MessageListProps) {
       <div key={item.key} data-row={item.key} className={styles.item}>
         {item.startsDay && (
           <h3 className={styles.day}>
-            <DayLabel date={primary.date} />
+            <Day date={primary.date} />
           </h3>
         )}
         {forumTopicMap && topicId !== undefined && (
@@ -181,9 +175,7 @@ function Stretch(props: MessageListProps) {
   );
 }
 
-function DayLabel({ date }: { date: number }): string {
-  return useClock(() => formatDateDividerLabel(fromUnixTime(date)));
-}
+const Day = ({ date }: { date: number }) => useDayLabel(date);
 
 /** The chat data that rows need; the same object as long as it is unchanged. */
 function useRowChat({ id, title, type, permissions, has_protected_content }: Td.chat): RowChat {

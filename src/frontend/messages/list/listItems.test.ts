@@ -1,6 +1,6 @@
 import type * as Td from 'tdlib-types';
 import { expect, it } from 'vitest';
-import { formatDateDividerLabel, groupMessageListItems } from './listItems';
+import { groupMessageListItems } from './listItems';
 
 const at = (day: number, hour: number, minute = 0) => new Date(2026, 2, day, hour, minute).getTime() / 1000;
 
@@ -49,13 +49,4 @@ it('marks where a day, a sender’s run and a topic begin', () => {
 it('names the sender again after a service line, which shows none', () => {
   const rows = rowsOf({}, { kind: 'messageChatJoinByLink' }, {}, {});
   expect(rows.map(({ isFirstInGroup }) => isFirstInGroup)).toEqual([true, false, true, false]);
-});
-
-it.each([
-  [new Date(2026, 5, 10, 0, 1), 'Today'],
-  [new Date(2026, 5, 9, 23, 59), 'Yesterday'],
-  [new Date(2026, 2, 3), '3 March'],
-  [new Date(2025, 2, 3), '3 March 2025'],
-])('names the day of %s', (date, label) => {
-  expect(formatDateDividerLabel(date, new Date(2026, 5, 10, 12))).toBe(label);
 });

@@ -1,5 +1,5 @@
 import type * as Td from 'tdlib-types';
-import { calendarDaysAgo, formatDate, fromUnixTime, isSameDay } from '../../foundation/format';
+import { fromUnixTime, isSameDay } from '../../foundation/format';
 import { messageForumTopicId, resolveMessageId } from '../../telegram/data';
 import { albumIdOf, senderKey } from '../bubble';
 import { isServiceMessage } from '../row';
@@ -87,12 +87,4 @@ export function guessLastScreen(items: readonly MessageListItem[], height: numbe
     rowCount += 1;
   }
   return { rowCount, rowHeight: rowCount > 0 ? Math.round(filled / rowCount) : undefined };
-}
-
-export function formatDateDividerLabel(date: Date, now = new Date()): string {
-  const daysAgo = calendarDaysAgo(date, now);
-  if (daysAgo === 0) return 'Today';
-  if (daysAgo === 1) return 'Yesterday';
-  const day = `${date.getDate()} ${formatDate(date, 'month', 'en-US')}`;
-  return date.getFullYear() === now.getFullYear() ? day : `${day} ${date.getFullYear()}`;
 }

@@ -19,7 +19,7 @@ export function moveFocusByKey(event: KeyboardEvent<HTMLElement>, rowKeys: reado
   // React also bubbles the keys of dialogs that a row has opened.
   if (!list.contains(target)) return;
   if (event.key === 'Tab' && !event.ctrlKey) leaveByTab(event);
-  if (target.matches(ARROW_KEY_CONTROL)) return;
+  if (event.defaultPrevented || target.matches(ARROW_KEY_CONTROL)) return;
   const next = rowAtEdge(event) ?? rowByArrow(event, rowKeys);
   if (!next || next === target) return;
   event.preventDefault();

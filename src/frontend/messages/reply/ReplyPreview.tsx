@@ -1,6 +1,6 @@
 import type * as Td from 'tdlib-types';
 import { cachedSenderName, getCachedSenderUser, resolveSenderName } from '../../foundation/avatars';
-import { useFollow } from '../../foundation/kit';
+import { useAnnouncement, useFollow } from '../../foundation/kit';
 import { contentWording } from '../../telegram/content';
 import { onProjectionChange } from '../../telegram/data';
 import { mediaFileRef, useCompleteFileUrl } from '../../telegram/media';
@@ -14,10 +14,16 @@ interface ReplyPreviewProps {
   isMissing?: boolean;
   onJumpToMessage?: (message: Td.message) => void;
   fullWidth?: boolean;
+  /** Has a screen reader say what is quoted, once it is known. */
+  isAnnounced?: boolean;
 }
 
+/** Whoever listens wants the answer, and does not see the quotation cut to one line. */
+const LONG_QUOTE = /^(.{80}).+$/su;
+
 /** The message that another one replies to. */
-export function ReplyPreview({ replyMessage, isMissing, onJumpToMessage, fullWidth }: ReplyPreviewProps) {
+export function ReplyPreview(props: ReplyPreviewProps) {
+  const { replyMessage, isMissing, onJumpToMessage, fullWidth, isAnnounced } = props;
   const sender = replyMessage?.sender_id;
   const senderName = useLiveSenderName(sender);
   const user = sender?._ === 'messageSenderUser' ? getCachedSenderUser(sender.user_id) : undefined;
@@ -26,6 +32,10 @@ export function ReplyPreview({ replyMessage, isMissing, onJumpToMessage, fullWid
   const smallest = content?._ === 'messagePhoto' ? content.photo.sizes[0] : undefined;
   const imageUrl = useCompleteFileUrl(mediaFileRef(smallest?.photo));
 
+  const preview = contentWording(content, 'reply');
+  const spoken = senderName && `In reply to ${senderName}: “${preview.replace(LONG_QUOTE, '$1…')}”`;
+  useAnnouncement(isAnnounced ? spoken : null);
+
   if (!replyMessage) {
     const text = isMissing ? 'Message unavailable' : 'Loading reply...';
     return <ReplyPreviewStrip senderName="Reply" messagePreview={text} fullWidth={fullWidth} />;
@@ -33,7 +43,8 @@ export function ReplyPreview({ replyMessage, isMissing, onJumpToMessage, fullWid
   return (
     <ReplyPreviewStrip
       senderName={senderName ?? 'Unknown sender'}
-      messagePreview={contentWording(replyMessage.content, 'reply')}
+      messagePreview={preview}
+      spokenAs={spoken}
       imageUrl={imageUrl}
       hasImageSlot={smallest !== undefined}
       senderColor={senderColor}

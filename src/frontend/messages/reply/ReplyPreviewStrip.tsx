@@ -4,6 +4,8 @@ import styles from './ReplyPreviewStrip.module.css';
 interface ReplyPreviewStripProps {
   senderName: string;
   messagePreview: string;
+  /** Read out instead of the two lines, which say only by their layout that they are a quotation. */
+  spokenAs?: string;
   imageUrl?: string | null;
   /** Reserves the thumbnail's space before its URL is known. */
   hasImageSlot?: boolean;
@@ -21,6 +23,7 @@ export function ReplyPreviewStrip(props: ReplyPreviewStripProps) {
   const {
     senderName,
     messagePreview,
+    spokenAs,
     imageUrl,
     hasImageSlot,
     senderColor = DEFAULT_SENDER_COLOR,
@@ -29,7 +32,8 @@ export function ReplyPreviewStrip(props: ReplyPreviewStripProps) {
   const Frame = onClick ? 'button' : 'div';
   return (
     <Frame
-      type={onClick && 'button'}
+      {...(onClick ? { type: 'button' } : spokenAs && { role: 'group' })}
+      aria-label={spokenAs}
       data-testid="reply-message-preview"
       className={classNames(styles.strip, props.fullWidth && styles.fullWidth)}
       style={{ color: senderColor }}

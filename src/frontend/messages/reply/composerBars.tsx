@@ -16,7 +16,7 @@ interface ComposerReplyBarProps {
 export function ComposerReplyBar({ replyMessage, isMissing, onCancel }: ComposerReplyBarProps) {
   return (
     <Bar icon={<Reply size={20} />} closeTitle="Cancel reply" onClose={onCancel}>
-      <ReplyPreview replyMessage={replyMessage} isMissing={isMissing} fullWidth />
+      <ReplyPreview replyMessage={replyMessage} isMissing={isMissing} fullWidth isAnnounced />
     </Bar>
   );
 }

@@ -1,9 +1,8 @@
-import { VisuallyHidden } from 'radix-ui';
 import type { ReactNode } from 'react';
 import type * as Td from 'tdlib-types';
 import { AvatarTelegram } from '../../foundation/avatars';
 import { fullName } from '../../foundation/format';
-import { classNames } from '../../foundation/ui';
+import { classNames, SpokenText } from '../../foundation/ui';
 import { PremiumBadge, useAppearanceStore } from '../../telegram/preferences';
 import {
   type BubbleInputs,
@@ -99,11 +98,7 @@ function ListModeRow(props: RowLayoutProps) {
 /** Says whose message it is where the sender is not shown again. */
 function SpokenSender({ message, user, isMyMessage }: RowLayoutInputs) {
   const name = useSenderName(message, user);
-  return (
-    <VisuallyHidden.Root className={styles.spokenSender}>
-      {isMyMessage ? 'You' : name || 'Someone'}
-    </VisuallyHidden.Root>
-  );
+  return <SpokenText>{isMyMessage ? 'You' : name || 'Someone'}</SpokenText>;
 }
 
 /** Follows the message, so that a screen reader does not begin each with its sender's profile. */
@@ -111,13 +106,15 @@ function SenderAvatar({ message, user, onAvatarClick }: RowLayoutInputs) {
   const sender = message.sender_id;
   const who =
     sender._ === 'messageSenderUser' ? { user, user_id: sender.user_id } : { chat_id: sender.chat_id };
+  const canOpen = user !== null && onAvatarClick !== undefined;
   return (
     <button
       type="button"
       className={styles.avatar}
-      aria-label={user ? `Open the profile of ${fullName(user)}` : 'Sender'}
-      disabled={!user || !onAvatarClick}
-      onClick={() => user && onAvatarClick?.(user)}
+      aria-label={canOpen ? `Open the profile of ${fullName(user)}` : undefined}
+      aria-hidden={!canOpen}
+      disabled={!canOpen}
+      onClick={() => canOpen && onAvatarClick(user)}
     >
       <AvatarTelegram {...who} size={36} />
     </button>

@@ -1,5 +1,5 @@
 import { DAY_MS } from '../../../shared/time-units';
-import { formatDate, fromUnixTime, isSameDay } from '../../foundation/format';
+import { calendarDaysAgo, formatDate, fromUnixTime, isSameDay } from '../../foundation/format';
 import { useClock } from '../../foundation/kit';
 
 /** Within this many days, a weekday is unambiguous. */
@@ -17,6 +17,22 @@ export function formatListDateLabel(unixSeconds: number): string {
 /** The label of a date in a list, updated as the days pass. */
 export function ListDate({ date }: { date: number }): string {
   return useClock(() => formatListDateLabel(date));
+}
+
+/** A day among messages: "Today", "Yesterday", "3 March", "3 March 2025". */ export function formatDateDividerLabel(
+  date: Date,
+  now = new Date(),
+): string {
+  const daysAgo = calendarDaysAgo(date, now);
+  if (daysAgo === 0) return 'Today';
+  if (daysAgo === 1) return 'Yesterday';
+  const day = `${date.getDate()} ${formatDate(date, 'month', 'en-US')}`;
+  return date.getFullYear() === now.getFullYear() ? day : `${day} ${date.getFullYear()}`;
+}
+
+/** The same, updated as the days pass. */
+export function useDayLabel(date: number): string {
+  return useClock(() => formatDateDividerLabel(fromUnixTime(date)));
 }
 
 /** "March 5 at 3:07 PM". */

@@ -33,8 +33,10 @@ export function MessageStatusIcon({
     <span key={status} className={classNames(styles.slot, status !== firstStatus && styles.changed)}>
       {status === 'failed' && <FailedSendButton messages={messages} />}
       {status === 'pending' && <MessageClockIcon color={color} role="img" aria-label="Sending" />}
-      {status === 'sent' && <MessageBubbleDeliveredIcons color={color} />}
-      {status === 'read' && <MessageBubbleDeliveredIcons color={readColor} read />}
+      {status === 'sent' && <MessageBubbleDeliveredIcons color={color} role="img" aria-label="Sent" />}
+      {status === 'read' && (
+        <MessageBubbleDeliveredIcons color={readColor} read role="img" aria-label="Read" />
+      )}
     </span>
   );
 }

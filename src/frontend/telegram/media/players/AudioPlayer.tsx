@@ -45,6 +45,7 @@ export function AudioPlayer({
   const isBusy = loading || isWaiting;
   const [action, Glyph] = isPlaying ? (['Pause', Pause] as const) : (['Play', Play] as const);
   const time = formatMediaDuration(isPlaying || playedSeconds > 0 ? playedSeconds : duration);
+  const place = formatMediaDuration(playedSeconds);
 
   return (
     <div className={styles.player}>
@@ -63,7 +64,7 @@ export function AudioPlayer({
         {performer && <bdi className={styles.performer}>{performer}</bdi>}
         {!hideScrubber &&
           (waveformData ? (
-            <VoiceWaveform waveformData={waveformData} progress={progress} onSeek={seek} />
+            <VoiceWaveform waveformData={waveformData} progress={progress} place={place} onSeek={seek} />
           ) : (
             <Slider
               aria-label="Seek"
@@ -71,6 +72,7 @@ export function AudioPlayer({
               max={1}
               step={0.001}
               value={progress}
+              aria-valuetext={place}
               disabled={!src}
               onChange={seek}
             />

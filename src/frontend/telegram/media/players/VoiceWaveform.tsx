@@ -8,6 +8,8 @@ interface VoiceWaveformProps {
   waveformData: string;
   /** 0 to 1. */
   progress: number;
+  /** The time played, as a screen reader says it. */
+  place: string;
   onSeek: (fraction: number) => void;
 }
 
@@ -15,7 +17,7 @@ const BAR_MIN_PX = 3;
 const BAR_RANGE_PX = 19;
 const KEY_STEPS: Record<string, number> = { ArrowLeft: -0.05, ArrowRight: 0.05, Home: -1, End: 1 };
 
-export function VoiceWaveform({ waveformData, progress, onSeek }: VoiceWaveformProps) {
+export function VoiceWaveform({ waveformData, progress, place, onSeek }: VoiceWaveformProps) {
   const heights = useMemo(() => {
     const bars = resampleWaveform(decodeVoiceWaveform(waveformData));
     const loudest = Math.max(1, ...bars);
@@ -40,6 +42,7 @@ export function VoiceWaveform({ waveformData, progress, onSeek }: VoiceWaveformP
       tabIndex={0}
       aria-label="Seek"
       aria-valuenow={Math.round(progress * 100)}
+      aria-valuetext={place}
       className={styles.waveform}
       onClick={seekToPointer}
       onKeyDown={seekByKey}

@@ -130,6 +130,8 @@ it('sends a mention of a member and a link under its own words', async () => {
   await pane().getByLabel('Link text').fill('the plan');
   await pane().getByLabel('Link URL').fill('https://plan.invalid/a');
   await button('Add').click();
+  await editor().locator('a').hover();
+  await app.page.getByRole('tooltip', { name: 'https://plan.invalid/a' }).waitFor();
   await button('Send message').click();
   const type = { _: 'textEntityTypeTextUrl', url: 'https://plan.invalid/a' };
   await lastRequest('sendMessage').toMatchObject({

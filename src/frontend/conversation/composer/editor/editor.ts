@@ -1,6 +1,6 @@
 import { closeHistory, history, redo, undo } from 'prosemirror-history';
 import { keymap } from 'prosemirror-keymap';
-import { DOMSerializer, type Node } from 'prosemirror-model';
+import { DOMSerializer, type Mark, type Node } from 'prosemirror-model';
 import {
   type Command,
   EditorState,
@@ -8,7 +8,7 @@ import {
   TextSelection,
   type Transaction,
 } from 'prosemirror-state';
-import { EditorView, type NodeView } from 'prosemirror-view';
+import { EditorView, type MarkView, type NodeView } from 'prosemirror-view';
 import type * as Td from 'tdlib-types';
 import {
   type ActiveFormats,
@@ -24,6 +24,7 @@ import {
 } from './commands';
 import type { TypedQuery } from './completions';
 import { editorCaretOffset, editorDocument, editorFormattedText } from './formattedText';
+import { schema } from './schema';
 
 /** The callbacks of the editor. */
 export interface EditorOwner {
@@ -58,6 +59,17 @@ export interface RichTextAreaHandle {
 /** The key code that browsers report for keys handled by an input method. */
 const COMPOSITION_KEY_CODE = 229;
 
+/** A format stays whatever the page does to the attributes of its element: nothing is read back from them. */
+const FORMAT_VIEWS = Object.fromEntries(
+  Object.values(schema.marks).map(({ name, spec }) => [
+    name,
+    (mark: Mark, _view: EditorView, isInline: boolean): MarkView => ({
+      ...DOMSerializer.renderSpec(document, spec.toDOM!(mark, isInline)),
+      ignoreMutation: ({ type }) => type === 'attributes',
+    }),
+  ]),
+);
+
 const plugins = [
   history(),
   keymap({ 'Mod-z': undo, 'Shift-Mod-z': redo, 'Mod-y': redo, 'Mod-a': selectText }),
@@ -87,6 +99,7 @@ export class Editor implements RichTextAreaHandle {
         drop: (_view, event) => this.drop(event),
       },
       nodeViews: { customEmoji: (node) => this.drawCustomEmoji(node) },
+      markViews: FORMAT_VIEWS,
     });
   }
 

@@ -31,7 +31,7 @@ const marks: Record<Format | 'kept', MarkSpec> = {
   code: { toDOM: () => ['code'] },
   spoiler: { toDOM: () => ['span', { 'data-spoiler': 'true' }] },
   // No `href`: in the editor, a link is text to be edited and must not be opened.
-  link: { attrs: { url: {} }, inclusive: false, toDOM: ({ attrs }) => ['a', { title: attrs.url }] },
+  link: { attrs: { url: {} }, inclusive: false, toDOM: ({ attrs }) => ['a', { 'data-tooltip': attrs.url }] },
   kept: {
     attrs: { entity: {} },
     inclusive: false,

@@ -43,6 +43,8 @@ function Bubble({ element, text, side }: Explained) {
     Object.assign(style, { left: `${left}px`, top: `${top}px` });
   }, [element, side]);
   useEffect(() => {
+    // An editor takes a change of its elements for a change of its text.
+    if (element.isContentEditable) return;
     if (element.hasAttribute('aria-describedby') || element.getAttribute('aria-label') === text) return;
     element.setAttribute('aria-describedby', id);
     return () => element.removeAttribute('aria-describedby');

@@ -90,7 +90,7 @@ export function followExplained(show: (explained: Explained | null) => void): ()
       if (pointerType !== 'touch') reach(target, isMovingOn ? 0 : DELAY_MS);
       // Right after this event, the browser looks for a title to show in a tooltip of its own.
       const titled = closest(target, '[title]');
-      if (!titled?.title) return;
+      if (!titled?.title || titled.isContentEditable) return;
       revealTitle = concealTitle(titled);
       setTimeout(revealTitle);
     },

@@ -60,6 +60,7 @@ class World {
   private readonly commands = new Map<string, Promise<MessagingSendResult>>();
   private answers: Answer[] = [];
   private wordCount = 0;
+  private lastMessageId = 2;
   private run = 'run 0';
 
   constructor(readonly random: Random) {
@@ -102,6 +103,7 @@ class World {
     },
     startEdit: ({ page, messages }) => {
       const messageId = this.random.pick([1, 2]);
+      if (!messages.has(messageId)) return;
       const content = plainFormattedText(messages.get(messageId)!);
       page.draft.dispatch({
         type: 'editStarted',
@@ -123,11 +125,47 @@ class World {
     /** Sending from another device removes the draft there, whatever it says. */
     sendOnPhone: (place) => {
       if (place.isTopic) return;
-      place.messages.set(place.messages.size + 1, this.newWord());
-      place.draft = null;
       const { isAdopted, content } = place.page.draft.state.getState();
       if (isAdopted) this.forget(content.text); // deleted there before it was sent
-      this.tellDraft(place);
+      this.sendFromPhone(place, this.newWord());
+    },
+    goOnOnPhone: (place) =>
+      this.takePhone(place, (text) => {
+        const longer = `${text} ${this.newWord()}`.trim();
+        if (this.random.chance(0.5)) this.sendFromPhone(place, longer);
+        else this.saveFromPhone(place, longer);
+      }),
+    /** What was left out there waits here, if it was written here: the user discards it. */
+    shortenOnPhone: (place) =>
+      this.takePhone(place, (text) => {
+        const { draft } = place.page;
+        const { isAdopted } = draft.state.getState();
+        const [last = '', ...others] = text.split(' ').reverse();
+        if (others.length === 0) return;
+        const shorter = others.reverse().join(' ');
+        if (this.random.chance(0.5)) this.sendFromPhone(place, shorter);
+        else this.saveFromPhone(place, shorter);
+        const old = refusedMessage(draft.state.getState());
+        if (old?.content.text === text) draft.dispatch({ type: 'confirmed', id: old.id });
+        else if (!isAdopted) return; // lost
+        this.forget(last);
+      }),
+    editOnPhone: (place) => {
+      const { page, messages } = place;
+      const messageId = this.random.pick([1, 2]);
+      const held = messages.get(messageId);
+      if (held === undefined || this.isBusy(place)) return;
+      const edit = page.draft.state.getState().edits.find((other) => other.messageId === messageId);
+      const text = `${edit?.content.text ?? held} ${this.newWord()}`;
+      messages.set(messageId, text);
+      this.tellMessage(place, messageId);
+    },
+    deleteOnPhone: (place) => {
+      const messageId = this.random.pick([1, 2]);
+      if (this.isBusy(place)) return;
+      this.forget(place.messages.get(messageId) ?? '');
+      place.messages.delete(messageId);
+      this.tellMessage(place, messageId);
     },
     /** An update that was overtaken by what was typed since. */
     repeatOldDraft: (place) => {
@@ -144,16 +182,12 @@ class World {
     },
     /** The other device writes later than this one, and only while no request is running. */
     writeOnPhone: async (place) => {
-      if (place.isTopic || this.answers.some((answer) => answer.place === place)) return;
+      if (place.isTopic || this.isBusy(place)) return;
       await this.clock.advance(100);
-      if (this.answers.some((answer) => answer.place === place)) return;
-      const held = place.page.draft.state.getState();
-      const text = this.newWord();
-      const isOnlyHere = needsSaving(held) && held.content.text;
-      if (!isOnlyHere) this.forget(held.content.text);
-      else if (this.clock.now() < held.changedAt + 2000) this.forget(text);
-      place.draft = { text, replyTo: null, date: this.clock.now() };
-      this.tellDraft(place);
+      if (this.isBusy(place)) return;
+      const { isAdopted, content } = place.page.draft.state.getState();
+      if (isAdopted) this.forget(content.text); // deleted there, where it was written
+      this.saveFromPhone(place, this.newWord());
     },
     reload: () => {
       // The main process continues, but nobody waits for the response to an edit any more.
@@ -167,6 +201,46 @@ class World {
       this.startPage();
     },
   };
+
+  private isBusy(place: Place): boolean {
+    return this.answers.some((answer) => answer.place === place);
+  }
+
+  /** Nobody goes on with a text on the phone before it is there. */
+  private async takePhone(place: Place, write: (text: string) => void): Promise<void> {
+    if (place.isTopic) return;
+    while (this.isBusy(place) || needsSaving(place.page.draft.state.getState())) {
+      const answered = this.answers.filter((answer) => answer.place === place);
+      this.answers = this.answers.filter((answer) => answer.place !== place);
+      for (const { give } of answered) give(true);
+      await this.clock.advance(1000);
+      await new Promise(setImmediate);
+    }
+    await this.clock.advance(100);
+    write(place.draft?.text ?? '');
+  }
+
+  private saveFromPhone(place: Place, text: string): void {
+    place.draft = { text, replyTo: null, date: this.clock.now() };
+    this.tellDraft(place);
+  }
+
+  private sendFromPhone(place: Place, text: string): void {
+    place.messages.set(++this.lastMessageId, text);
+    place.draft = null;
+    const news = [
+      () => this.tellDraft(place),
+      () => place.page.draft.dispatch({ type: 'sentElsewhere', text }),
+    ];
+    if (this.random.chance(0.5)) news.reverse();
+    for (const tell of news) tell();
+  }
+
+  private tellMessage({ page: { draft }, messages }: Place, messageId: number): void {
+    const text = messages.get(messageId);
+    const content = text === undefined ? null : plainFormattedText(text);
+    draft.dispatch({ type: 'messageChanged', messageId, content, isOnScreen: draft.isOnScreen });
+  }
 
   /** Every place where words can be, with its content. */
   private contents(): Array<{ where: string; text: string; original?: string }> {
@@ -215,7 +289,7 @@ class World {
   }
 
   private newWord(): string {
-    const word = `__w${++this.wordCount}__`;
+    const word = `_${++this.wordCount}__`;
     this.words.add(word);
     return word;
   }
@@ -277,6 +351,7 @@ class World {
       for (const file of [...files, ...outgoing.flatMap((message) => message.files)])
         if (isAwaited(file)) this.words.delete(file.fileName.slice(1));
       draft.dispose();
+      place.saves.told = []; // answers don't outlive the page that has asked
       place.page = this.open(place);
       this.tellDraft(place);
       place.page.sender.resume();
@@ -313,7 +388,7 @@ class World {
     const give = (isTaken: boolean) => {
       if (isTaken) {
         const contents = params.input_message_contents ?? params.input_message_content;
-        place.messages.set(place.messages.size + 1, JSON.stringify(contents));
+        place.messages.set(++this.lastMessageId, JSON.stringify(contents));
         if (!preserveDraft && place.draft === draftBefore) {
           place.draft = null;
           this.tellDraft(place);

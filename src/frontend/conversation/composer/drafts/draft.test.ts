@@ -1,4 +1,4 @@
-import { expect, it, vi } from 'vitest';
+import { describe, expect, it, vi } from 'vitest';
 import { ManualClock } from '../../../../shared/concurrency';
 import type { ComposerDraft } from '../../../foundation/stores';
 import { deferred } from '../../../foundation/testing';
@@ -141,6 +141,73 @@ it('keeps what was written here when Telegram drops its draft, until those words
   draft.dispatch({ type: 'sentElsewhere', text: 'half a page' });
   await clock.advance(1000);
   expect([shown(), device.record]).toEqual(['', undefined]);
+});
+
+it.each([
+  ['gives up', 'finished', 'Could you bring the lanterns tomorrow?', '', undefined],
+  ['sets aside', 'finished with a correction', 'Could you carry the lanterns?', '', 'Could you bring the'],
+  ['sets aside', 'shortened', 'Could you bring', '', 'Could you bring the'],
+  ['keeps', 'left for another', 'Ok, coming', 'Could you bring the', undefined],
+])('%s a text that was %s on the phone and sent', async (_effect, _case, text, left, waiting) => {
+  const { clock, draft, type, shown } = openDraft();
+  type('Could you bring the');
+  await clock.advance(1000);
+  draft.dispatch({ type: 'sentElsewhere', text });
+  expect([shown(), refusedMessage(draft.state.getState())?.content.text]).toEqual([left, waiting]);
+});
+
+it('sends a reply that was given on the phone no second time', () => {
+  const { draft } = openDraft();
+  const repliedTo = () => draft.state.getState().reply?.messageId;
+  draft.dispatch({ type: 'replied', reply: { messageId: 7 } });
+  draft.dispatch({ type: 'sentElsewhere', text: 'Yes', repliedId: 6 });
+  expect(repliedTo()).toBe(7);
+  draft.dispatch({ type: 'sentElsewhere', text: 'Yes', repliedId: 7 });
+  expect(repliedTo()).toBeUndefined();
+});
+
+it.each([
+  ['a saved text that a newer one from the phone replaces', 3000, 'Hi', 'Hi', 'a long sentence'],
+  ['a text from the phone that comes while one writes', 500, 'Hi', 'a long sentence', 'Hi'],
+  ['nothing of a text that the phone goes on with', 3000, 'a long sentence, really', undefined, undefined],
+])('lets wait %s', async (_case, ms, fromPhone, left = fromPhone, waiting) => {
+  const { clock, draft, type, hear, shown } = openDraft();
+  type('a long sentence');
+  await clock.advance(ms);
+  hear(fromPhone);
+  expect([shown(), refusedMessage(draft.state.getState())?.content.text]).toEqual([left, waiting]);
+});
+
+it('empties the field when the phone sends what it has written, though something was sent from here before', async () => {
+  const { clock, draft, type, hear, shown } = openDraft();
+  type('from here');
+  await clock.advance(1000);
+  draft.dispatch({ type: 'taken', id: 'a', files: [] });
+  await clock.advance(1000);
+  hear('from the phone', clock.now() + 1000);
+  expect(shown()).toBe('from the phone');
+  hear('');
+  expect(shown()).toBe('');
+});
+
+describe('an edit whose message is changed on the phone', () => {
+  const [meeting, begun] = ['The meeting is at 5', 'The meeting is at 5, room'];
+  it.each<[string, string, string | null, boolean, string, string | undefined]>([
+    ['ends when it was finished there', begun, `${begun} 4`, true, 'unsent', undefined],
+    ['ends if nothing was changed here', meeting, 'The meeting is at 6', false, 'unsent', undefined],
+    ['takes the new text while it is on screen', meeting, 'At 6', true, 'At 6', undefined],
+    ['stays on screen, being changed here', begun, 'At 6', true, begun, undefined],
+    ['waits, once the chat was left', begun, 'At 6', false, 'unsent', undefined],
+    ['waits as a message when the old one was deleted', begun, null, true, 'unsent', begun],
+  ])('%s', (_case, written, text, isOnScreen, left, waiting) => {
+    const { draft, type, edit, shown } = openDraft();
+    type('unsent');
+    edit(1, meeting);
+    type(written);
+    const content = text === null ? null : plainFormattedText(text);
+    draft.dispatch({ type: 'messageChanged', messageId: 1, content, isOnScreen });
+    expect([shown(), refusedMessage(draft.state.getState())?.content.text]).toEqual([left, waiting]);
+  });
 });
 
 it('keeps formats and all that Telegram has not confirmed through a restart', async () => {

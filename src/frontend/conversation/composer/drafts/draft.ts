@@ -43,6 +43,7 @@ export class Draft {
   private failures = 0;
   private isDisposed = false;
   private lastSent = { at: 0, version: 0 };
+  private typedAt = 0;
 
   constructor(
     private readonly storage: DraftStorage,
@@ -71,6 +72,7 @@ export class Draft {
 
   dispatch(event: DraftEvent): void {
     if (this.isDisposed) return;
+    if (event.type === 'typed') this.typedAt = this.clock.now();
     const before = this.state.getState();
     const after = reduceDraft(before, event, this.clock.now());
     if (after === before) return;
@@ -92,6 +94,11 @@ export class Draft {
     const { at, version } = this.lastSent;
     const restMs = at + TYPING_ON_MS - this.clock.now();
     if (restMs > 0 && this.state.getState().changedAt === version) await delay(this.clock, restMs);
+  }
+
+  /** Resolves once nobody is in the middle of a word, so that its end does not go into another text. */
+  async awaitPause(): Promise<void> {
+    while (Math.abs(this.clock.now() - this.typedAt) < TYPING_ON_MS) await delay(this.clock, TYPING_ON_MS);
   }
 
   /** Returns, only once, the sends whose responses were lost in a page reload. */

@@ -1,26 +1,37 @@
 import type * as Td from 'tdlib-types';
 import { wallClock } from '../../../../shared/concurrency';
-import { errorName } from '../../../../shared/error-text';
+import { errorMessage, errorName } from '../../../../shared/error-text';
 import { SECOND_MS } from '../../../../shared/time-units';
 import { follow } from '../../../foundation/kit';
 import { logFailureAs, rendererLog } from '../../../foundation/observability';
 import { composerDraftKey, registerReset, useComposerDraftsStore } from '../../../foundation/stores';
-import { formattedTextOrCaption, plainFormattedText } from '../../../telegram/content';
+import { formattedTextOrCaption, messageTextOrCaption, plainFormattedText } from '../../../telegram/content';
 import {
   invokeOrThrow,
   knownClockAhead,
+  messageForumTopicId,
   onTelegramUpdate,
   replyTo,
   saveChatDraft,
   telegramClockAhead,
 } from '../../../telegram/data';
 import { Draft, type DraftStorage } from './draft';
-import { isBlank, NO_TELEGRAM_DRAFT, type TelegramDraft, withoutMessages, writtenIn } from './draftMachine';
+import {
+  type DraftEvent,
+  isBlank,
+  NO_TELEGRAM_DRAFT,
+  type TelegramDraft,
+  withoutMessages,
+  writtenIn,
+} from './draftMachine';
 
 interface Entry {
   draft: Draft;
   stopFollowing(): void;
 }
+
+/** A topic's id, or a text for the comments of one post. */
+type ThreadId = number | string | null | undefined;
 
 const LAST_MESSAGES = 20;
 
@@ -36,19 +47,30 @@ registerReset('telegram', () => {
   isRestored = false;
 });
 
-/** The draft of a chat, which is stored by Telegram, or of a topic, which is stored only on this device. */
-export function draftOf(chat: Pick<Td.chat, 'id' | 'draft_message'>, topicThreadId?: number | null): Draft {
-  const key = composerDraftKey(chat.id, topicThreadId);
+/**
+ * The draft of a chat, which is stored by Telegram, or of a topic or a post's comments, which is stored only on this
+ * device.
+ */
+export function draftOf(chat: Pick<Td.chat, 'id' | 'draft_message'>, threadId?: ThreadId): Draft {
+  const key = composerDraftKey(chat.id, threadId);
   const held = entries.get(key);
   if (held) return held.draft;
 
   const storage = localStorageOf(key);
-  if (topicThreadId) {
-    const draft = new Draft(storage, wallClock);
-    entries.set(key, { draft, stopFollowing() {} });
-    return draft;
-  }
-  const draft = new Draft({ ...storage, saveRemote: remoteSaveOf(chat.id) }, wallClock);
+  const saveRemote = threadId ? undefined : remoteSaveOf(chat.id);
+  const draft = new Draft({ ...storage, saveRemote }, wallClock);
+  const stopFollowingDraft = threadId ? () => {} : followTelegramDraft(chat, draft);
+  const stopFollowingMessages = followMessages(chat.id, threadId, draft);
+  const stopFollowing = () => {
+    stopFollowingDraft();
+    stopFollowingMessages();
+  };
+  entries.set(key, { draft, stopFollowing });
+  return draft;
+}
+
+/** From Telegram directly, since the local mirror may be seconds behind. */
+function followTelegramDraft(chat: Pick<Td.chat, 'id' | 'draft_message'>, draft: Draft): () => void {
   const hear = (message: Td.draftMessage | undefined) =>
     draft.dispatch({
       type: 'heard',
@@ -58,7 +80,6 @@ export function draftOf(chat: Pick<Td.chat, 'id' | 'draft_message'>, topicThread
   if (chat.draft_message) hear(chat.draft_message);
   const hasText = !isBlank(draft.state.getState().content);
   if (hasText) dropSentText(chat, draft).catch(logFailureAs('Failed to look for a sent draft:'));
-  // Followed from Telegram directly for the page's lifetime, since the local mirror may be seconds behind.
   const { dispose } = follow<Td.draftMessage | undefined>(
     {
       subscribe: ({ push }) =>
@@ -73,17 +94,51 @@ export function draftOf(chat: Pick<Td.chat, 'id' | 'draft_message'>, topicThread
     },
     hear,
   );
-  const stopWatchingMessages = onTelegramUpdate('updateNewMessage', { chatId: chat.id }, ({ message }) => {
-    // Messages from this device first come as pending.
-    if (!message.is_outgoing || message.sending_state) return;
-    draft.dispatch({ type: 'sentElsewhere', text: formattedTextOrCaption(message)?.text ?? '' });
-  });
-  const stopFollowing = () => {
-    dispose();
-    stopWatchingMessages();
+  return dispose;
+}
+
+/** What was begun here may be finished on another device: a text, a reply or an edit. */
+function followMessages(chatId: number, threadId: ThreadId, draft: Draft): () => void {
+  const tellChange = async (messageId: number, content: Td.formattedText | null | undefined) => {
+    if (content === undefined) return;
+    await draft.awaitPause();
+    draft.dispatch({ type: 'messageChanged', messageId, content, isOnScreen: draft.isOnScreen });
   };
-  entries.set(key, { draft, stopFollowing });
-  return draft;
+  for (const { messageId } of draft.state.getState().edits) {
+    invokeOrThrow('getMessage', { chat_id: chatId, message_id: messageId }).then(
+      (message) => tellChange(messageId, formattedTextOrCaption(message)),
+      (error) => {
+        if (/not found/i.test(errorMessage(error))) void tellChange(messageId, null);
+      },
+    );
+  }
+  const updates = ['updateNewMessage', 'updateMessageContent', 'updateDeleteMessages'] as const;
+  return onTelegramUpdate(updates, { chatId }, (update) => {
+    switch (update._) {
+      case 'updateNewMessage': {
+        const { message } = update;
+        const isHere = !threadId || messageForumTopicId(message) === threadId;
+        // Messages from this device first come as pending.
+        if (isHere && message.is_outgoing && !message.sending_state) draft.dispatch(sentElsewhere(message));
+        return;
+      }
+      case 'updateMessageContent':
+        void tellChange(update.message_id, formattedTextOrCaption({ content: update.new_content }));
+        return;
+      case 'updateDeleteMessages':
+        // Otherwise, Telegram has only removed the messages from its cache.
+        if (update.is_permanent) for (const messageId of update.message_ids) void tellChange(messageId, null);
+    }
+  });
+}
+
+function sentElsewhere(message: Td.message): DraftEvent {
+  const { reply_to: reply } = message;
+  return {
+    type: 'sentElsewhere',
+    text: messageTextOrCaption(message),
+    repliedId: reply?._ === 'messageReplyToMessage' ? reply.message_id : undefined,
+  };
 }
 
 /** After a crash, this device or Telegram may still hold a text that was sent just before. */
@@ -100,8 +155,7 @@ async function dropSentText(
   // By Telegram's clock, in seconds.
   const writtenAt = isAdopted && draft_message ? draft_message.date : changedAt / SECOND_MS + ahead;
   for (const message of messages)
-    if (message?.is_outgoing && message.date + 1 > writtenAt)
-      draft.dispatch({ type: 'sentElsewhere', text: formattedTextOrCaption(message)?.text ?? '' });
+    if (message?.is_outgoing && message.date + 1 > writtenAt) draft.dispatch(sentElsewhere(message));
 }
 
 /**
@@ -111,9 +165,9 @@ async function dropSentText(
 export function restoreDrafts(): void {
   if (isRestored) return;
   isRestored = true;
-  for (const [key, { text, details }] of Object.entries(useComposerDraftsStore.getState().drafts)) {
+  for (const [key, { details }] of Object.entries(useComposerDraftsStore.getState().drafts)) {
     const isOfChat = Number.isInteger(Number(key)); // drafts of topics stay on this device
-    if (isOfChat && text !== undefined && details) draftOf({ id: Number(key) });
+    if (isOfChat && details) draftOf({ id: Number(key) });
   }
 }
 

@@ -30,7 +30,7 @@ export interface SavedDraft {
   content: Td.formattedText;
   reply: ReplyTarget | null;
   version: number;
-  /** Telegram's date for it, once Telegram has told of it. */
+  /** Telegram's date for it, or the latest possible one, once Telegram has told of it or of a later one. */
   date?: number;
 }
 
@@ -42,6 +42,8 @@ export interface MessageEdit {
   content: Td.formattedText;
   /** Set when the text is a caption. */
   caption: { isAbove: boolean } | null;
+  /** How the message shows its link; undefined for Telegram's defaults. */
+  linkPreview?: Td.linkPreviewOptions;
   /** Set while Telegram saves the edit: the unsent text at that time. */
   savingOver?: Td.formattedText;
 }
@@ -55,8 +57,8 @@ export interface OutgoingMessage {
   /** Undefined until its files are ready. */
   request?: MessagingSendRequest;
   /**
-   * Telegram refused it while the user was writing something else, or a newer draft from another device took its place.
-   * It waits until they put it back.
+   * Telegram refused it while the user was writing something else, or a text from another device took its place. It
+   * waits until they put it back.
    */
   isRefused?: true;
 }
@@ -102,6 +104,8 @@ export type DraftEvent =
   | { type: 'filesRemoved'; files: readonly DraftFile[] }
   /** A file is ready, or null if it could not be obtained. */
   | { type: 'fileArrived'; awaitedId: string; file: ComposerAttachment | null }
+  /** More is known about a file that has arrived. */
+  | { type: 'fileCompleted'; file: ComposerAttachment }
   /** The message leaves the composer with these files. */
   | { type: 'taken'; id: string; files: readonly DraftFile[] }
   /** Something other than the written message is being sent, as the reply that the draft was meant to be. */
@@ -113,8 +117,8 @@ export type DraftEvent =
   | { type: 'refused'; id: string }
   /** The message is put back into the composer, before what was written since. */
   | { type: 'returned'; id: string }
-  /** The user has sent this text from another device, or before a crash. */
-  | { type: 'sentElsewhere'; text: string }
+  /** The user has sent this message from another device, or before a crash. */
+  | { type: 'sentElsewhere'; text: string; repliedId?: number }
   /** Telegram's draft was loaded or has changed. `writtenAt` is its date by this computer's clock, in milliseconds. */
   | { type: 'heard'; draft: TelegramDraft; writtenAt: number }
   /** A version is being saved to Telegram, or has been. */
@@ -131,7 +135,9 @@ export type DraftEvent =
   | { type: 'editRefused'; messageId: number }
   /** Telegram has accepted this text; anything typed since is still part of the edit. */
   | { type: 'editSaved'; messageId: number; content: Td.formattedText }
-  | { type: 'editCancelled'; messageId: number };
+  | { type: 'editCancelled'; messageId: number }
+  /** The text of a message on Telegram may have changed; null if the message was deleted. */
+  | { type: 'messageChanged'; messageId: number; content: Td.formattedText | null; isOnScreen: boolean };
 
 /** Whoever has typed and not paused for this long is still writing. */
 const WRITING_PAUSE_MS = 2000;
@@ -185,9 +191,11 @@ export function waitingEdit(state: DraftState): MessageEdit | null {
 
 /** Whether the edit differs from the message that Telegram has. */
 export function isChanged({ content, original }: MessageEdit): boolean {
-  return (
-    content.text !== original.text || JSON.stringify(content.entities) !== JSON.stringify(original.entities)
-  );
+  return !isSameText(content, original);
+}
+
+function isSameText(a: Td.formattedText, b: Td.formattedText): boolean {
+  return a.text === b.text && JSON.stringify(a.entities) === JSON.stringify(b.entities);
 }
 
 /** The last message that waits to be put back. */
@@ -257,32 +265,60 @@ function leaveEdit(state: DraftState): DraftState {
   return { ...state, edits, editedMessageId: null };
 }
 
+/** Whether nothing of a text would be lost if the later one took its place. */
+function isContinued({ text }: Td.formattedText, later: string): boolean {
+  return later.trim().startsWith(text.trim());
+}
+
+/** Whether a text may have become the other one, by corrections or by leaving out its end. */
+function isRevised({ text }: Td.formattedText, other: string): boolean {
+  const [a, b] = [text.trim(), other.trim()];
+  const shorter = Math.min(a.length, b.length);
+  let common = 0;
+  while (common < shorter && a[common] === b[common]) common++;
+  return common > shorter / 2;
+}
+
+/** Lets a text that has to give way to another one wait, unless that contains it. */
+function setAside(state: DraftState, id: string, { content, reply }: Words, successor = ''): DraftState {
+  if (isContinued(content, successor)) return state;
+  return { ...state, outgoing: [...state.outgoing, { id, content, reply, files: [], isRefused: true }] };
+}
+
 /** Takes over the draft that Telegram has, if it is newer than what was written here and nobody is writing. */
 function hearDraft(state: DraftState, draft: TelegramDraft, writtenAt: number): DraftState {
+  const { content, reply } = draft;
   // Telegram may repeat an old draft in the open chat.
-  if (!isBlank(draft.content) && draft.date < state.telegram.date) return state;
-  const own = state.saves.find(
-    (save) => isSameDraft(draft, save) && (save.date === undefined || draft.date <= save.date),
-  );
-  if (own) {
-    const saves = state.saves.map((save) => (save === own ? { ...own, date: draft.date } : save));
+  if (!isBlank(content) && draft.date < state.telegram.date) return state;
+  // An empty draft has no date by which one of these could be known: another device may have sent its text.
+  const own = isBlank(content)
+    ? -1
+    : state.saves.findIndex((save) => isSameDraft(draft, save) && draft.date <= (save.date ?? draft.date));
+  if (own >= 0) {
+    const saves = state.saves.map((save, index) => {
+      // Telegram has stored the earlier ones before it.
+      const isToldOf = index <= own;
+      return isToldOf ? { ...save, date: Math.min(save.date ?? draft.date, draft.date) } : save;
+    });
     return { ...state, telegram: draft, saves };
   }
   if (isSameDraft(draft, state.telegram)) return state;
-  const next = { ...state, telegram: draft };
+  const lastDate = state.telegram.date;
+  const next = { ...state, telegram: { ...draft, date: Math.max(draft.date, lastDate) } };
   if (isSameDraft(draft, state)) return { ...next, savedAt: state.changedAt };
+  const changedAt = Math.max(state.changedAt, writtenAt);
+  const adopted = { content, reply, isAdopted: true, changedAt, savedAt: changedAt };
   // Whatever is sent from another device also removes the draft, so what was written here stays.
-  if (isBlank(draft.content) ? !state.isAdopted : writtenAt <= state.changedAt) return next;
-  const { content, reply } = draft;
-  const version = Math.max(state.changedAt, writtenAt);
+  if (isBlank(content)) return state.isAdopted ? { ...next, ...adopted } : next;
   // A phone saves its draft only when it is put away, which must not replace the sentence that is being written here.
-  const isOnlyHere = needsSaving(state) && !isBlank(state.content);
-  if (isOnlyHere && writtenAt < state.changedAt + WRITING_PAUSE_MS) return { ...next, changedAt: version };
-  const { content: words, reply: answered } = state;
-  const id = `replaced ${state.changedAt}`;
-  const replaced: OutgoingMessage = { id, content: words, reply: answered, files: [], isRefused: true };
-  const outgoing = isOnlyHere ? [...state.outgoing, replaced] : state.outgoing;
-  return { ...next, content, reply, outgoing, isAdopted: true, changedAt: version, savedAt: version };
+  const isWriting = needsSaving(state) && !isBlank(state.content);
+  if (writtenAt <= state.changedAt + (isWriting ? WRITING_PAUSE_MS : 0)) {
+    const isNew = draft.date > lastDate;
+    const kept = isNew ? setAside(next, `unused ${draft.date}`, draft, state.content.text) : next;
+    return { ...kept, changedAt };
+  }
+  const freed = state.isAdopted ? next : setAside(next, `replaced ${state.changedAt}`, state, content.text);
+  return { ...freed, ...adopted };
 }
 
 /** `now` is in milliseconds since the epoch. */
@@ -314,11 +350,14 @@ export function reduceDraft(state: DraftState, event: DraftEvent, now: number): 
       return { ...state, files: [...state.files, ...event.files] };
     case 'filesRemoved':
       return { ...state, files: state.files.filter((file) => !event.files.includes(file)) };
-    case 'fileArrived': {
+    case 'fileArrived':
+    case 'fileCompleted': {
+      const isMeant = (file: DraftFile) =>
+        event.type === 'fileCompleted'
+          ? !isAwaited(file) && file.path === event.file.path
+          : isAwaited(file) && file.awaitedId === event.awaitedId;
       const settle = (files: readonly DraftFile[]) =>
-        files.flatMap((file) =>
-          isAwaited(file) && file.awaitedId === event.awaitedId ? (event.file ?? []) : file,
-        );
+        files.flatMap((file) => (isMeant(file) ? (event.file ?? []) : file));
       const outgoing = state.outgoing.map((message) => ({ ...message, files: settle(message.files) }));
       return { ...state, files: settle(state.files), outgoing };
     }
@@ -366,9 +405,19 @@ export function reduceDraft(state: DraftState, event: DraftEvent, now: number): 
       });
     }
 
-    case 'sentElsewhere':
-      if (isBlank(state.content) || event.text.trim() !== state.content.text.trim()) return state;
-      return write({ content: EMPTY_TEXT, reply: null });
+    case 'sentElsewhere': {
+      const { content, reply } = state;
+      if (isBlank(content)) {
+        const isAnswered = reply !== null && reply.messageId === event.repliedId;
+        return isAnswered ? write({ reply: null }) : state;
+      }
+      // Another device can only go on with a text that was saved. One that came from there is up to Telegram's draft.
+      const isShared = !needsSaving(state) && !state.isAdopted;
+      const isSame = event.text.trim() === content.text.trim();
+      if (!isSame && !(isShared && isRevised(content, event.text))) return state;
+      const { outgoing } = setAside(state, `replaced ${state.changedAt}`, state, event.text);
+      return write({ content: EMPTY_TEXT, reply: null, outgoing });
+    }
     case 'heard':
       return hearDraft(state, event.draft, event.writtenAt);
     case 'saving':
@@ -426,5 +475,29 @@ export function reduceDraft(state: DraftState, event: DraftEvent, now: number): 
     }
     case 'editCancelled':
       return { ...changeEdit(event.messageId, () => null), editedMessageId: null };
+    case 'messageChanged': {
+      const { messageId, content, isOnScreen } = event;
+      const edit = state.edits.find((other) => other.messageId === messageId);
+      if (!edit || (content && isSameText(content, edit.original))) return state;
+      const isUntouched = !isChanged(edit);
+      const isShown = state.editedMessageId === messageId;
+      const editedMessageId = isShown ? null : state.editedMessageId;
+      const ended = { ...changeEdit(messageId, () => null), editedMessageId };
+      if (!content) {
+        const words = { content: edit.content, reply: null };
+        return isUntouched ? ended : setAside(ended, `edit ${messageId}`, words);
+      }
+      // Telegram tells of an edit from here before it answers.
+      if (edit.savingOver && content.text === edit.content.text) return state;
+      const renewed = { ...edit, original: content };
+      if (isUntouched && isShown && isOnScreen) return changeEdit(messageId, () => ({ ...renewed, content }));
+      if (isUntouched || isContinued(edit.content, content.text)) return ended;
+      // What is typed next after the chat was left is not meant for the old message.
+      const isKeptShown = isShown && isOnScreen;
+      return {
+        ...changeEdit(messageId, () => renewed),
+        editedMessageId: isKeptShown ? messageId : editedMessageId,
+      };
+    }
   }
 }

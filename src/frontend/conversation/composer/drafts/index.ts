@@ -2,6 +2,7 @@
 export type { Draft } from './draft';
 export { appendToDraft, draftOf, forwardDraft, writableDraft } from './draftBook';
 export {
+  type AwaitedFile,
   type DraftEvent,
   type DraftFile,
   isAwaited,

@@ -73,5 +73,6 @@ function editOf(message: Td.message): MessageEdit {
   const { content } = message;
   const isAbove = 'show_caption_above_media' in content && content.show_caption_above_media;
   const caption = CAPTIONED_CONTENTS.has(content._) ? { isAbove } : null;
-  return { messageId: message.id, original, content: original, caption };
+  const linkPreview = content._ === 'messageText' ? content.link_preview_options : undefined;
+  return { messageId: message.id, original, content: original, caption, linkPreview };
 }

@@ -80,17 +80,23 @@ export async function sendInlineResult(target: SendTarget, queryId: string, resu
   });
 }
 
+/** The link preview stays as it was chosen, but not that of an address which the edit has taken out. */
+function linkPreviewOf({ linkPreview, original, content }: MessageEdit): Td.linkPreviewOptions | undefined {
+  if (!linkPreview?.url) return linkPreview;
+  const address = linkPreview.url.replace(/^https?:\/\/|\/$/gi, '');
+  const hasAddress = (text: Td.formattedText) => JSON.stringify(text).includes(address);
+  return hasAddress(original) && !hasAddress(content) ? { ...linkPreview, url: '' } : linkPreview;
+}
+
 /**
  * Replaces a message's text or caption. The chat's draft is kept: it is the unsent text from before the edit.
  */
-export async function sendEdit(
-  chatId: number,
-  { messageId, content: text, caption }: MessageEdit,
-): Promise<void> {
+export async function sendEdit(chatId: number, edit: MessageEdit): Promise<void> {
+  const { messageId, content: text, caption } = edit;
   const method = caption ? 'editMessageCaption' : 'editMessageText';
   const change = caption
     ? { caption: text, show_caption_above_media: caption.isAbove }
-    : { input_message_content: textContent(text) };
+    : { input_message_content: { ...textContent(text), link_preview_options: linkPreviewOf(edit) } };
   const params = { chat_id: chatId, message_id: messageId, ...change };
   const requestId = crypto.randomUUID();
   deliveryOf(method, await window.zulvo.messaging.edit({ requestId, method, preserveDraft: true, params }));

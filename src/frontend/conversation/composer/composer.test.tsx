@@ -33,6 +33,17 @@ function hold(channel: 'messaging:send' | 'messaging:edit') {
   return (result: Sample<MessagingSendResult>) => act(async () => answer.resolve(result));
 }
 
+function standInForMicrophone() {
+  const unplugged = deferred<void>();
+  const finish = vi.fn(async () => new Blob(['sound']));
+  const recording = { ended: unplugged.promise, finish, discard: vi.fn() };
+  vi.spyOn(microphone, 'openMicrophone').mockResolvedValue(recording);
+  vi.spyOn(repack, 'repackAsOgg').mockResolvedValue(new ArrayBuffer(8));
+  bridge.answer('save-pasted-file', '/pasted/voice.ogg');
+  const now = vi.spyOn(systemClock, 'now').mockReturnValue(0);
+  return { recording, now, unplug: () => act(async () => unplugged.resolve()) };
+}
+
 describe('keys', () => {
   it('begins with what was typed since the chat was chosen', async () => {
     useMainChatStore.getState().setMainSelectedChatId(1);
@@ -159,11 +170,7 @@ describe('nothing follows the user', () => {
   });
 
   it('keeps a recording, unsent, with its chat', async () => {
-    const recording = { finish: vi.fn(async () => new Blob(['sound'])), discard: vi.fn() };
-    vi.spyOn(microphone, 'openMicrophone').mockResolvedValue(recording);
-    vi.spyOn(repack, 'repackAsOgg').mockResolvedValue(new ArrayBuffer(8));
-    bridge.answer('save-pasted-file', '/pasted/voice.ogg');
-    const now = vi.spyOn(systemClock, 'now').mockReturnValue(0);
+    const { recording, now } = standInForMicrophone();
     const { show } = renderFooter(bridge, { chat: ann });
     click('Record voice message');
     await screen.findByLabelText('Send voice message');
@@ -181,6 +188,46 @@ describe('nothing follows the user', () => {
       .toMatchObject([
         { params: { chat_id: 1, input_message_content: { _: 'inputMessageVoiceNote', duration: 61 } } },
       ]);
+  });
+
+  it('keeps what was recorded until the microphone was gone, and says so', async () => {
+    const { now, unplug } = standInForMicrophone();
+    renderFooter(bridge, { chat: ann });
+    click('Record voice message');
+    await screen.findByLabelText('Send voice message');
+    now.mockReturnValue(2000);
+    await unplug();
+    await screen.findByText(/microphone is disconnected/);
+    await expect.poll(attached).toEqual(['Voice message']);
+    expect(editor().textContent).toBe('');
+  });
+
+  it('sends a voice message before what is written after it, and has it in the draft until then', async () => {
+    const { now } = standInForMicrophone();
+    const waveform = deferred<string>();
+    vi.spyOn(microphone, 'readWaveform').mockReturnValue(waveform.promise);
+    const { reply } = renderFooter(bridge, { chat: ann });
+    reply(message(1, 10));
+    click('Record voice message');
+    await screen.findByLabelText('Send voice message');
+    now.mockReturnValue(90_000);
+    click('Send voice message');
+    write('That was long');
+    press('Enter');
+    await expect
+      .poll(() => JSON.stringify(useComposerDraftsStore.getState().drafts['1']))
+      .toContain('/pasted/voice.ogg');
+    expect(sends()).toEqual([]);
+    await act(async () => waveform.resolve('AA=='));
+    await expect.poll(sends).toMatchObject([
+      {
+        params: {
+          reply_to: { message_id: 10 },
+          input_message_content: { _: 'inputMessageVoiceNote', duration: 90, waveform: 'AA==' },
+        },
+      },
+      { params: { reply_to: null, input_message_content: { text: { text: 'That was long' } } } },
+    ]);
   });
 
   it('attaches dropped files in order, by path, to the chat that they were dropped on', async () => {
@@ -445,6 +492,30 @@ describe('editing', () => {
     reply(message(1, 11));
     expect(editor().textContent).toBe('next');
     screen.getByText('Unfinished edit');
+  });
+
+  it.each([
+    ['keeps a preview as it was chosen', 'see a.example', 'a.example'],
+    ['gives up the preview of an address that is no longer there', 'see b.example', ''],
+  ])('%s', async (_case, text, url) => {
+    const { edit } = renderFooter(bridge, { chat: ann });
+    const link_preview_options = {
+      _: 'linkPreviewOptions',
+      url: 'a.example',
+      show_above_text: true,
+    } as const;
+    edit(
+      message(1, 10, {
+        content: { _: 'messageText', text: { text: 'a.example', entities: [] }, link_preview_options },
+      }),
+    );
+    press('a', { ctrlKey: true });
+    write(text);
+    press('Enter');
+    const kept = { ...link_preview_options, url };
+    await expect
+      .poll(() => bridge.calls('messaging:edit'))
+      .toMatchObject([{ params: { input_message_content: { link_preview_options: kept } } }]);
   });
 
   it('sends no new message and takes no files, and a cancellation loses nothing', async () => {

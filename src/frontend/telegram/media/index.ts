@@ -6,7 +6,7 @@ export { useSharedMediaCounts } from './browser/useSharedMediaCounts';
 export * from './messageMedia';
 export { openLink, UnopenedLinkNotice } from './outsideLinks';
 export { AudioPlayer } from './players/AudioPlayer';
-export { endTurn, takeTurn, useCurrentSound } from './players/currentSound';
+export { endTurn, pauseCurrentSound, takeTurn, useCurrentSound } from './players/currentSound';
 export { CustomEmoji } from './stickers/CustomEmoji';
 export { LottiePlayer } from './stickers/LottiePlayer';
 export { StickerPicture } from './stickers/StickerPicture';

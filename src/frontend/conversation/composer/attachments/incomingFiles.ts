@@ -4,7 +4,7 @@ import { logFailure } from '../../../foundation/observability';
 import { guardSession } from '../../../foundation/stores';
 import { attachmentFromPath, type ComposerAttachment } from '../../../telegram/content';
 import { storePastedFile } from '../../../telegram/data';
-import type { Draft } from '../drafts';
+import type { AwaitedFile, Draft } from '../drafts';
 import { hasPastedText } from '../editor';
 import type { RecordedVoiceNote } from '../voice';
 import { allowPaths, reportNotAttached } from './draftAttachments';
@@ -78,10 +78,36 @@ function attachCopy(draft: Draft, failure: string, file: File, fileName: string)
   );
 }
 
-export function voiceAttachment({ filePath: path, ...voice }: RecordedVoiceNote): ComposerAttachment {
-  const file = { path, fileName: 'Voice message', fileType: 'audio', caption: '', voice } as const;
-  allowPaths([file]);
-  return file;
+/**
+ * Returns the place of a voice note among the draft's files, for as long as it is being stored. `isWhole` resolves once
+ * its waveform has joined it.
+ */
+export function awaitVoiceNote(
+  draft: Draft,
+  finishing: Promise<RecordedVoiceNote | null>,
+): { place: AwaitedFile; isWhole: Promise<void> } {
+  const inSession = guardSession();
+  const place = { awaitedId: crypto.randomUUID(), fileName: 'Voice message' };
+
+  async function arrive(): Promise<void> {
+    const note = await finishing;
+    if (!inSession()) return;
+    const { fileName, awaitedId } = place;
+    if (!note) return draft.dispatch({ type: 'fileArrived', awaitedId, file: null });
+    const { filePath: path, duration } = note;
+    const voice = { duration, waveform: '' };
+    const file: ComposerAttachment = { path, fileName, fileType: 'audio', caption: '', voice };
+    allowPaths([file]);
+    draft.dispatch({ type: 'fileArrived', awaitedId, file });
+    const waveform = await note.waveform;
+    draft.dispatch({ type: 'fileCompleted', file: { ...file, voice: { duration, waveform } } });
+  }
+  return { place, isWhole: arrive() };
+}
+
+/** Adds a voice note that was not sent. */
+export function attachVoiceNote(draft: Draft, finishing: Promise<RecordedVoiceNote | null>): void {
+  draft.dispatch({ type: 'filesAdded', files: [awaitVoiceNote(draft, finishing).place] });
 }
 
 /** Adds the file to the draft at once; its path is set when `obtainPath` has finished. */

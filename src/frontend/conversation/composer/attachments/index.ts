@@ -1,5 +1,5 @@
 /** The files of a draft: adding them, and the tray that shows them. */
 export { AttachmentTray } from './AttachmentTray';
 export { useAttachedFiles } from './draftAttachments';
-export { attachChosenFile, voiceAttachment } from './incomingFiles';
+export { attachChosenFile, attachVoiceNote, awaitVoiceNote } from './incomingFiles';
 export { usePasteAndDrop } from './usePasteAndDrop';

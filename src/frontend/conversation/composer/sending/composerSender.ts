@@ -5,14 +5,13 @@ import { logFailure } from '../../../foundation/observability';
 import { guardSession } from '../../../foundation/stores';
 import {
   blockedKindsMessage,
-  type ComposerAttachment,
   describeSendError,
   plainFormattedText,
   type SendRights,
   splitAttachmentsBySendRights,
 } from '../../../telegram/content';
 import { fetchCachedMessage, messageForumTopicId, messageKey } from '../../../telegram/data';
-import { voiceAttachment } from '../attachments';
+import { awaitVoiceNote } from '../attachments';
 import {
   type Draft,
   type DraftFile,
@@ -70,7 +69,7 @@ export class ComposerSender {
   /** When the last edit was sent, and the unsent text that came back into the editor. */
   private lastEdit = { sentAt: 0, uncovered: NO_TEXT };
   /** The last queued send, which waits for its files and for the sends queued before it. */
-  private waiting: Promise<void> | null = null;
+  private waiting: Promise<unknown> | null = null;
 
   constructor(
     private readonly draft: Draft,
@@ -141,14 +140,23 @@ export class ComposerSender {
     const context = this.currentContext();
     const inSession = guardSession();
     this.actions.sendUploadAction('voice_note');
-    const note = await finishing;
+    const id = crypto.randomUUID();
+    const { reply } = this.draft.state.getState();
+    const { place, isWhole } = awaitVoiceNote(this.draft, finishing);
+    this.draft.dispatch({ type: 'dispatched', message: { id, content: NO_TEXT, reply, files: [place] } });
+    await this.takeTurn(isWhole);
     if (!inSession()) return;
-    if (note) {
-      const file = voiceAttachment(note);
-      const [planned] = planSend(NO_TEXT, [file], context.captionLimit);
-      await this.sendAside(context, planned!.contents[0]!, this.mustKeepDraft(context), [file]);
-    }
     this.actions.cancelAction();
+
+    const message = this.draft.state.getState().outgoing.find((other) => other.id === id);
+    const files = readyFiles(message?.files ?? []);
+    const [planned] = planSend(NO_TEXT, files, context.captionLimit);
+    if (!planned) return this.draft.dispatch({ type: 'refused', id });
+    const target = { ...context.target, replyToMessageId: reply?.messageId };
+    const request = sendRequest(id, target, planned.contents, this.mustKeepDraft(context));
+    const part = { id, content: NO_TEXT, reply, files, request };
+    this.draft.dispatch({ type: 'divided', id, parts: [part] });
+    await this.deliver(part, context);
   }
 
   /** The text and the files leave the composer at once; if Telegram refuses them, they return. */
@@ -161,12 +169,9 @@ export class ComposerSender {
     let { messageThreadId } = context.target;
     const isTopicOpen = !messageThreadId || context.isTopicDraft || !reply || reply.topicId !== undefined;
     if (this.waiting || !isTopicOpen || context.attachedFiles.some(isAwaited)) {
-      const turn = Promise.all([this.waiting, filesOf(this.draft, id)]).then(async () => {
-        if (!isTopicOpen) messageThreadId = (await this.topicOf(reply)) ?? messageThreadId;
-      });
-      this.waiting = turn;
-      await turn;
-      if (this.waiting === turn) this.waiting = null;
+      const topic = isTopicOpen ? undefined : this.topicOf(reply);
+      const [topicId] = await this.takeTurn(Promise.all([topic, filesOf(this.draft, id)]));
+      messageThreadId = topicId ?? messageThreadId;
     }
 
     const message = this.draft.state.getState().outgoing.find((other) => other.id === id);
@@ -187,6 +192,15 @@ export class ComposerSender {
     this.draft.dispatch({ type: 'divided', id, parts });
     for (const { fileType } of allowed) this.actions.sendUploadAction(fileType);
     await Promise.all(parts.map((part) => this.deliver(part, context)));
+  }
+
+  /** Resolves once everything for a message is ready, and the turn of those before it is over. */
+  private async takeTurn<Value>(ready: Promise<Value>): Promise<Value> {
+    const turn = Promise.all([ready, this.waiting]);
+    this.waiting = turn;
+    const [value] = await turn;
+    if (this.waiting === turn) this.waiting = null;
+    return value;
   }
 
   /** The edited text leaves the editor at once; if Telegram refuses it, it waits beside what is written since. */
@@ -212,14 +226,13 @@ export class ComposerSender {
     context: SendContext,
     content: Td.InputMessageContent$Input,
     preserveDraft: boolean,
-    files: readonly ComposerAttachment[] = [],
   ): Promise<void> {
     this.actions.cancelAction();
     const id = crypto.randomUUID();
     const { reply } = this.draft.state.getState();
     const target = { ...context.target, replyToMessageId: reply?.messageId };
     const request = sendRequest(id, target, [content], preserveDraft);
-    const message = { id, content: NO_TEXT, reply, files, request };
+    const message = { id, content: NO_TEXT, reply, files: [], request };
     this.draft.dispatch({ type: 'dispatched', message });
     await this.deliver(message, context);
   }

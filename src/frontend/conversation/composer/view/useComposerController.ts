@@ -11,8 +11,9 @@ import {
   type SendRights,
 } from '../../../telegram/content';
 import { isStoredBot, useTelegramUpdate } from '../../../telegram/data';
+import { pauseCurrentSound } from '../../../telegram/media';
 import { usePremiumLimit } from '../../../telegram/preferences';
-import { useAttachedFiles, voiceAttachment } from '../attachments';
+import { attachVoiceNote, useAttachedFiles } from '../attachments';
 import { draftOf, shownContent, shownEdit, shownTextId, useShownDraft } from '../drafts';
 import { ComposerSender, type SendContext, useSlowMode } from '../sending';
 import { useVoiceRecorder } from '../voice';
@@ -78,7 +79,7 @@ export function useComposerController(input: ComposerInput & ComposerStanding) {
 
   const { recorder, isRecording, duration } = useVoiceRecorder({
     onError: report,
-    onInterrupted: (note) => draft.dispatch({ type: 'filesAdded', files: [voiceAttachment(note)] }),
+    onInterrupted: (finishing) => attachVoiceNote(draft, finishing),
   });
   return {
     chat,
@@ -98,7 +99,9 @@ export function useComposerController(input: ComposerInput & ComposerStanding) {
       isRecording,
       duration,
       async start() {
-        if (await recorder.startRecording()) sender.actions.sendRecordingVoice();
+        if (!(await recorder.startRecording())) return;
+        pauseCurrentSound(); // it would be in the recording
+        sender.actions.sendRecordingVoice();
       },
       send: () => sender.sendVoiceNote(recorder.stopRecording()),
       cancel() {

@@ -2,6 +2,8 @@ import { encodeVoiceWaveform, waveformLevels } from './waveform';
 
 /** A running recording. Both ways of ending it release the microphone. */
 export interface Recording {
+  /** Resolves when no more is recorded, also because the microphone is gone. */
+  ended: Promise<unknown>;
   finish(): Promise<Blob>;
   discard(): void;
 }
@@ -36,8 +38,7 @@ function record(stream: MediaStream, release: () => void): Recording {
   const recorder = new MediaRecorder(stream, { mimeType, audioBitsPerSecond: VOICE_BITS_PER_SECOND });
   const pieces: Blob[] = [];
   recorder.addEventListener('dataavailable', ({ data }) => pieces.push(data));
-  // Registered at the start, since the recorder also stops by itself when the microphone is unplugged.
-  const stopped = new Promise((resolve) => recorder.addEventListener('stop', resolve));
+  const ended = new Promise((resolve) => recorder.addEventListener('stop', resolve));
   recorder.start(PIECE_MS);
 
   const stop = () => {
@@ -45,10 +46,11 @@ function record(stream: MediaStream, release: () => void): Recording {
     release();
   };
   return {
+    ended,
     discard: stop,
     async finish() {
       stop();
-      await stopped;
+      await ended;
       return new Blob(pieces, { type: mimeType });
     },
   };

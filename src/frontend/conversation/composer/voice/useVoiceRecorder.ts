@@ -2,7 +2,6 @@ import { useEffect, useState } from 'react';
 import { useStore } from 'zustand';
 import { systemClock } from '../../../../shared/concurrency';
 import { useLatest } from '../../../foundation/kit';
-import { guardSession } from '../../../foundation/stores';
 import { usePersistentViewActive } from '../../../foundation/ui';
 import { storePastedFile } from '../../../telegram/data';
 import { openMicrophone, readWaveform } from './microphone';
@@ -11,8 +10,8 @@ import { type RecordedVoiceNote, VoiceRecorder } from './voiceRecorder';
 interface VoiceRecorderHandlers {
   /** Receives a sentence for the user. */
   onError(message: string): void;
-  /** Receives what had been recorded when the user left. */
-  onInterrupted(note: RecordedVoiceNote): void;
+  /** Receives what had been recorded when the user left or the microphone was gone. */
+  onInterrupted(finishing: Promise<RecordedVoiceNote | null>): void;
 }
 
 /** A recorder that stops, releasing the microphone, when the component is unmounted or hidden. */
@@ -20,14 +19,27 @@ export function useVoiceRecorder(handlers: VoiceRecorderHandlers) {
   const latest = useLatest(handlers);
   const [recorder] = useState(() => {
     const onError = (message: string) => latest.current.onError(message);
-    return new VoiceRecorder({ clock: systemClock, openMicrophone, store: storeVoiceNote, onError });
+    const created: VoiceRecorder = new VoiceRecorder({
+      clock: systemClock,
+      openMicrophone() {
+        void import('./repack'); // so that a recording is stored right after its end
+        return openMicrophone();
+      },
+      store: storeVoiceNote,
+      onError,
+      onDisconnected() {
+        onError('The microphone is disconnected, so the recording has ended.');
+        latest.current.onInterrupted(created.stopRecording());
+      },
+    });
+    return created;
   });
   const isOnScreen = usePersistentViewActive();
   useEffect(() => {
     if (!isOnScreen) return;
     return () => {
-      const inSession = guardSession();
-      void recorder.stopRecording().then((note) => note && inSession() && latest.current.onInterrupted(note));
+      if (recorder.state.getState().isRecording) latest.current.onInterrupted(recorder.stopRecording());
+      else recorder.cancelRecording();
     };
   }, [recorder, isOnScreen, latest]);
   return {
@@ -39,8 +51,8 @@ export function useVoiceRecorder(handlers: VoiceRecorderHandlers) {
 
 async function storeVoiceNote(recording: Blob) {
   const { repackAsOgg } = await import('./repack');
-  const [bytes, waveform] = await Promise.all([repackAsOgg(recording), readWaveform(recording)]);
-  const filePath = await storePastedFile(new Uint8Array(bytes), `voice_${Date.now()}.ogg`);
+  const bytes = new Uint8Array(await repackAsOgg(recording));
+  const filePath = await storePastedFile(bytes, `voice_${Date.now()}.ogg`);
   if (!filePath) throw new Error('The voice note could not be written');
-  return { filePath, waveform };
+  return { filePath, waveform: readWaveform(recording) };
 }

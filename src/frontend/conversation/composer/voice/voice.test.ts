@@ -6,26 +6,38 @@ import { VoiceRecorder } from './voiceRecorder';
 import { encodeVoiceWaveform, waveformLevels } from './waveform';
 
 function createRecorder() {
-  const recording = { finish: async () => new Blob(['sound']), discard: vi.fn() };
+  const ended = deferred<void>();
+  const recording = { ended: ended.promise, finish: async () => new Blob(['sound']), discard: vi.fn() };
   const parts = {
     clock: new ManualClock(),
     openMicrophone: vi.fn(async (): Promise<Recording> => recording),
-    store: vi.fn(async () => ({ filePath: '/voice.ogg', waveform: 'AA==' })),
+    store: vi.fn(async () => ({ filePath: '/voice.ogg', waveform: Promise.resolve('AA==') })),
     onError: vi.fn(),
+    onDisconnected: vi.fn(),
   };
-  return { ...parts, recording, recorder: new VoiceRecorder(parts) };
+  return { ...parts, recording, unplug: ended.resolve, recorder: new VoiceRecorder(parts) };
 }
 
 it.each([
   [900, null],
-  [1200, { filePath: '/voice.ogg', waveform: 'AA==', duration: 1 }],
+  [1200, { filePath: '/voice.ogg', waveform: Promise.resolve('AA=='), duration: 1 }],
 ])('ends a recording of %i ms', async (ms, note) => {
-  const { recorder, clock } = createRecorder();
+  const { recorder, clock, unplug, onDisconnected } = createRecorder();
   await recorder.startRecording();
   await clock.advance(ms);
   expect(recorder.state.getState()).toEqual({ isRecording: true, duration: note?.duration ?? 0 });
   expect(await recorder.stopRecording()).toEqual(note);
   expect(clock.pending).toBe(0);
+  unplug();
+  await clock.advance(0);
+  expect(onDisconnected).not.toHaveBeenCalled();
+});
+
+it('tells that the microphone is gone while it records', async () => {
+  const { recorder, unplug, onDisconnected } = createRecorder();
+  await recorder.startRecording();
+  unplug();
+  await vi.waitFor(() => expect(onDisconnected).toHaveBeenCalledTimes(1));
 });
 
 it('closes a microphone that is granted only after the user has left', async () => {
@@ -39,15 +51,19 @@ it('closes a microphone that is granted only after the user has left', async () 
   expect(recording.discard).toHaveBeenCalled();
 });
 
-it('tells of a refused microphone and of a note that could not be stored', async () => {
+it('tells of a missing or refused microphone and of a note that could not be stored', async () => {
   const { recorder, openMicrophone, store, onError, clock } = createRecorder();
-  openMicrophone.mockRejectedValueOnce(new Error('denied'));
+  openMicrophone.mockRejectedValueOnce(new DOMException('', 'NotFoundError'));
+  openMicrophone.mockRejectedValueOnce(new DOMException('', 'NotAllowedError'));
   store.mockRejectedValue(new Error('disk full'));
-  await recorder.startRecording();
-  await recorder.startRecording();
+  for (let attempt = 1; attempt <= 3; attempt++) await recorder.startRecording();
   await clock.advance(2000);
   expect(await recorder.stopRecording()).toBeNull();
-  expect(onError.mock.calls.flat()).toEqual(['Microphone access denied', "Couldn't save the voice message."]);
+  expect(onError.mock.calls.flat()).toEqual([
+    'No microphone found',
+    'Microphone access denied',
+    "Couldn't save the voice message.",
+  ]);
 });
 
 it('packs the loudness of a sound into five bits a bar', () => {

@@ -7,8 +7,8 @@ export interface RecordedVoiceNote {
   filePath: string;
   /** In whole seconds. */
   duration: number;
-  /** In Telegram's encoding; empty if it could not be computed. */
-  waveform: string;
+  /** In Telegram's encoding; empty if it could not be computed. It takes longer than storing the file. */
+  waveform: Promise<string>;
 }
 
 interface VoiceRecorderParts {
@@ -18,6 +18,8 @@ interface VoiceRecorderParts {
   store(recording: Blob): Promise<Omit<RecordedVoiceNote, 'duration'>>;
   /** Receives a sentence for the user. */
   onError(message: string): void;
+  /** Called when the microphone is gone; the recording is to be stopped like any other. */
+  onDisconnected(): void;
 }
 
 const DURATION_REFRESH_MS = 200;
@@ -38,18 +40,26 @@ export class VoiceRecorder {
     if (this.opening || this.running) return false;
     const attempt = {};
     this.opening = attempt;
-    const recording = await this.parts.openMicrophone().catch(() => null); // reported below, if still wanted
+    let recording: Recording;
+    try {
+      recording = await this.parts.openMicrophone();
+    } catch (error) {
+      if (this.opening !== attempt) return false;
+      this.opening = null;
+      const isMissing = (error as DOMException).name === 'NotFoundError';
+      this.parts.onError(isMissing ? 'No microphone found' : 'Microphone access denied');
+      return false;
+    }
     if (this.opening !== attempt) {
-      recording?.discard();
+      recording.discard();
       return false;
     }
     this.opening = null;
-    if (!recording) {
-      this.parts.onError('Microphone access denied');
-      return false;
-    }
     this.running = { recording, startedAt: this.parts.clock.now() };
     this.tick();
+    void recording.ended.then(() => {
+      if (this.running?.recording === recording) this.parts.onDisconnected();
+    });
     return true;
   }
 

@@ -16,6 +16,8 @@ export function takeTurn(media: HTMLMediaElement): void {
   setCurrent(media);
 }
 
+export const pauseCurrentSound = () => current?.pause();
+
 /** Call this when a sound has ended or its player is unmounted. */
 export function endTurn(media: HTMLMediaElement): void {
   if (media === current) setCurrent(null);

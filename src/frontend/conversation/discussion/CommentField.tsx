@@ -1,14 +1,14 @@
-import { useRef } from 'react';
+import { useRef, useState } from 'react';
 import type * as Td from 'tdlib-types';
+import { useStore } from 'zustand';
 import { errorMessageOr } from '../../../shared/error-text';
 import { Send } from '../../foundation/icons';
-import { useAsyncAction } from '../../foundation/kit';
 import { logFailure } from '../../foundation/observability';
-import { composerDraftKey, guardSession, useComposerDraftsStore } from '../../foundation/stores';
+import { guardSession } from '../../foundation/stores';
 import { Alert, FieldInput, IconButton } from '../../foundation/ui';
-import { describeSendError } from '../../telegram/content';
+import { describeSendError, plainFormattedText } from '../../telegram/content';
 import { sendThreadReply, useTelegramUpdate } from '../../telegram/data';
-import { useMessageField } from '../composer';
+import { draftOf, NotSentBar, useMessageField, useShownDraft } from '../composer';
 import { isInThread } from './comments';
 import styles from './DiscussionView.module.css';
 import type { ChannelPost } from './useDiscussion';
@@ -21,46 +21,46 @@ interface CommentFieldProps {
   thread: Td.messageThreadInfo | undefined;
 }
 
-/** The text is stored with the drafts, under the post. It leaves the field at once, and returns if it is refused. */
+/** The text is a draft of its own. A comment leaves the field at once, and returns if it is refused. */
 export function CommentField({ post, thread }: CommentFieldProps) {
-  const draftKey = composerDraftKey(post.chatId, `post-${post.messageId}`);
-  const text = useComposerDraftsStore(({ drafts }) => drafts[draftKey]?.text ?? '');
-  const setText = useComposerDraftsStore((state) => state.setText);
-
-  const sending = useAsyncAction(
-    async ({ chat_id, message_thread_id, messages }: Td.messageThreadInfo) => {
-      const isSameSession = guardSession();
-      const comment = text.trim();
-      setText(draftKey, '');
-      try {
-        // An album is represented by its first picture.
-        await sendThreadReply(chat_id, message_thread_id, comment, messages.at(-1)?.id ?? message_thread_id);
-      } catch (error) {
-        const writtenSince = useComposerDraftsStore.getState().drafts[draftKey]?.text;
-        if (isSameSession()) setText(draftKey, [comment, writtenSince].filter(Boolean).join(' '));
-        throw error;
-      }
-    },
-    {
-      describeError(error) {
-        logFailure('Failed to send comment:', error);
-        return describeSendError({ message: errorMessageOr(error, SEND_FAILURE) });
-      },
-    },
-  );
+  const draft = draftOf({ id: post.chatId }, `post-${post.messageId}`);
+  useShownDraft(draft);
+  // The field has one line, and would drop the line feed before words that were put back.
+  const text = useStore(draft.state, ({ content }) => content.text.replaceAll('\n', ' '));
+  const [error, setError] = useState<string | null>(null);
   useTelegramUpdate('updateMessageSendFailed', thread ? { chatId: thread.chat_id } : null, ({ message }) => {
-    if (thread && isInThread(message, thread)) sending.setError(SEND_FAILURE);
+    if (thread && isInThread(message, thread)) setError(SEND_FAILURE);
   });
 
   const field = useRef<HTMLInputElement>(null);
   useMessageField(field, () => field.current?.focus());
 
-  const canSend = thread !== undefined && text.trim() !== '' && !sending.busy;
-  const send = () => canSend && sending.run(thread);
+  const canSend = thread !== undefined && text.trim() !== '';
+  async function send() {
+    if (!canSend) return;
+    const { chat_id, message_thread_id, messages } = thread;
+    const isSameSession = guardSession();
+    const id = crypto.randomUUID();
+    setError(null);
+    draft.dispatch({ type: 'taken', id, files: [] });
+    try {
+      // An album is represented by its first picture.
+      const repliedId = messages.at(-1)?.id ?? message_thread_id;
+      await sendThreadReply(chat_id, message_thread_id, text.trim(), repliedId);
+      draft.dispatch({ type: 'confirmed', id });
+    } catch (refusal) {
+      logFailure('Failed to send comment:', refusal);
+      await draft.awaitTypingOn();
+      if (!isSameSession()) return;
+      draft.dispatch({ type: 'refused', id });
+      setError(describeSendError({ message: errorMessageOr(refusal, SEND_FAILURE) }));
+    }
+  }
 
   return (
     <div className={styles.footer}>
-      {sending.error && <Alert severity="error">{sending.error}</Alert>}
+      <NotSentBar draft={draft} />
+      {error && <Alert severity="error">{error}</Alert>}
       <div className={styles.inputRow}>
         <FieldInput
           ref={field}
@@ -70,12 +70,20 @@ export function CommentField({ post, thread }: CommentFieldProps) {
           data-text-id={`post ${post.messageId}`}
           placeholder="Comment..."
           value={text}
-          onChange={(event) => setText(draftKey, event.target.value)}
+          onChange={({ target }) =>
+            draft.dispatch({ type: 'typed', content: plainFormattedText(target.value) })
+          }
           onKeyDown={({ key, shiftKey, nativeEvent }) => {
-            if (key === 'Enter' && !shiftKey && !nativeEvent.isComposing) send();
+            if (key === 'Enter' && !shiftKey && !nativeEvent.isComposing) void send();
           }}
         />
-        <IconButton size="md" variant="gradient" aria-label="Send comment" disabled={!canSend} onClick={send}>
+        <IconButton
+          size="md"
+          variant="gradient"
+          aria-label="Send comment"
+          disabled={!canSend}
+          onClick={() => void send()}
+        >
           <Send />
         </IconButton>
       </div>

@@ -2,20 +2,11 @@ import { memo, type ReactNode, useMemo, useState } from 'react';
 import type * as Td from 'tdlib-types';
 import { useStore } from 'zustand';
 import { composerDraftKey } from '../../../foundation/stores';
-import { ConfirmDialog, useEscape } from '../../../foundation/ui';
+import { useEscape } from '../../../foundation/ui';
 import { ComposerReplyBar, EditMessageBar, WaitingTextBar } from '../../../messages/reply';
 import { effectiveSendRights, type SendRights } from '../../../telegram/content';
 import { useQuotedMessage } from '../../../telegram/data';
-import {
-  type DraftEvent,
-  draftOf,
-  isBlank,
-  isChanged,
-  type MessageEdit,
-  refusedMessage,
-  shownEdit,
-  waitingEdit,
-} from '../drafts';
+import { draftOf, isBlank, isChanged, type MessageEdit, shownEdit, waitingEdit } from '../drafts';
 import type { BotCommand } from '../view/botCommands';
 import { ComposerContainer } from '../view/ComposerContainer';
 import type { ComposerInput } from '../view/useComposerController';
@@ -29,6 +20,7 @@ import {
   StartBotButton,
 } from './bars';
 import styles from './ChatFooter.module.css';
+import { DiscardDialog, NotSentBar } from './NotSentBar';
 import { useChatMembership } from './useChatMembership';
 
 /** The bot keyboards and commands shown at the bottom. */
@@ -72,7 +64,11 @@ function FooterContent({ bots, isTopicDeleted, showStartButton, ...input }: Chat
   const { memberStatus: status } = membership;
   const rights = useMemo(() => effectiveSendRights(chat, status), [chat, status]);
   const hasText = useStore(draftOf(chat, draftTopicThreadId).state, ({ content }) => !isBlank(content));
-  const obstacle = isTopicDeleted ? <DeletedTopicNotice /> : obstacleToSending(chat, membership, rights);
+  const obstacle = isTopicDeleted ? (
+    <DeletedTopicNotice hasText={hasText} />
+  ) : (
+    obstacleToSending(chat, membership, rights)
+  );
   const canSend = obstacle === undefined;
 
   // Whatever happens to the user's rights, what they are writing stays in view.
@@ -135,34 +131,21 @@ function SubjectBars({ chat, draftTopicThreadId }: ComposerInput) {
   const draft = draftOf(chat, draftTopicThreadId);
   const edit = useStore(draft.state, shownEdit);
   const waiting = useStore(draft.state, waitingEdit);
-  const refused = useStore(draft.state, refusedMessage);
   const reply = useStore(draft.state, (state) => state.reply);
   const answered = useQuotedMessage(reply && { chat_id: chat.id, id: reply.messageId });
-  const [question, setQuestion] = useState<{ heading: string; discard: DraftEvent } | null>(null);
+  const [discardedId, setDiscardedId] = useState<number | null>(null);
 
+  const endEdit = (messageId: number) => draft.dispatch({ type: 'editCancelled', messageId });
   const discardEdit = (discarded: MessageEdit) => {
-    const discard = { type: 'editCancelled', messageId: discarded.messageId } as const;
-    if (isChanged(discarded)) setQuestion({ heading: 'Discard this edit?', discard });
-    else draft.dispatch(discard);
+    if (isChanged(discarded)) setDiscardedId(discarded.messageId);
+    else endEdit(discarded.messageId);
   };
   const cancelEdit = edit && (() => discardEdit(edit));
   const cancelReply = reply && (() => draft.dispatch({ type: 'replied', reply: null }));
   useEscape(cancelEdit ?? cancelReply);
   return (
     <>
-      {refused && (
-        <WaitingTextBar
-          heading="Not sent"
-          text={refused.content.text || refused.files.map(({ fileName }) => fileName).join(', ')}
-          onContinue={() => draft.dispatch({ type: 'returned', id: refused.id })}
-          onDiscard={() =>
-            setQuestion({
-              heading: 'Discard this message?',
-              discard: { type: 'confirmed', id: refused.id },
-            })
-          }
-        />
-      )}
+      <NotSentBar draft={draft} />
       {waiting && (
         <WaitingTextBar
           heading="Unfinished edit"
@@ -179,18 +162,10 @@ function SubjectBars({ chat, draftTopicThreadId }: ComposerInput) {
           onCancel={cancelReply}
         />
       )}
-      <ConfirmDialog
-        isOpen={question !== null}
-        heading={question?.heading}
-        message="What you have typed will be lost."
-        confirmLabel="Discard"
-        confirmVariant="danger"
-        cancelLabel="Keep editing"
-        onConfirm={() => {
-          draft.dispatch(question!.discard);
-          setQuestion(null);
-        }}
-        onClose={() => setQuestion(null)}
+      <DiscardDialog
+        heading={discardedId === null ? null : 'Discard this edit?'}
+        onDiscard={() => endEdit(discardedId!)}
+        onClose={() => setDiscardedId(null)}
       />
     </>
   );

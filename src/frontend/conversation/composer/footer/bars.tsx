@@ -86,10 +86,11 @@ export interface ReplyKeyboard {
   markup: Td.replyMarkupShowKeyboard;
 }
 
-export function DeletedTopicNotice() {
+export function DeletedTopicNotice({ hasText }: { hasText: boolean }) {
   return (
     <p role="status" className={styles.notice}>
-      This topic was deleted. What you have written stays here until you leave, but can't be sent.
+      This topic was deleted.
+      {hasText && " What you have written stays here until you leave, but can't be sent."}
     </p>
   );
 }

@@ -138,13 +138,16 @@ export function groupComposerAttachmentsIntoAlbums(
   return batches;
 }
 
+type LabelledFile = Pick<ComposerAttachment, 'fileType' | 'voice'>;
+
+const VOICE_NOTE = { label: 'Voice message', plural: 'voice messages' };
+
 /** "Photo", "3 photos", or "3 attachments" where the kinds differ. */
-export function attachmentsLabel(attachments: readonly Pick<ComposerAttachment, 'fileType'>[]): string {
-  const kind = attachments[0]?.fileType;
+export function attachmentsLabel(attachments: readonly LabelledFile[]): string {
+  const [kind, ...others] = attachments.map(({ fileType, voice }) => (voice ? VOICE_NOTE : KINDS[fileType]));
   if (!kind) return '';
-  if (attachments.length === 1) return KINDS[kind].label;
-  const isOneKind = attachments.every(({ fileType }) => fileType === kind);
-  return `${attachments.length} ${isOneKind ? KINDS[kind].plural : 'attachments'}`;
+  if (others.length === 0) return kind.label;
+  return `${attachments.length} ${others.every((other) => other === kind) ? kind.plural : 'attachments'}`;
 }
 
 function canSendAttachmentKind(rights: SendRights, kind: AttachmentKind): boolean {

@@ -81,6 +81,9 @@ describe('attachments', () => {
       attachmentsLabel(files(...names)),
     );
     expect(labels).toEqual(['', 'GIF', '2 photos', '2 attachments']);
+    const voice = { fileType: 'audio', voice: { duration: 1, waveform: '' } } as const;
+    expect(attachmentsLabel([voice])).toBe('Voice message');
+    expect(attachmentsLabel([voice, { fileType: 'audio' }])).toBe('2 attachments');
 
     const { allowed, blocked } = splitAttachmentsBySendRights(
       files('a.gif', 'b.png', 'c.mp3', 'd.gif', 'e.txt'),

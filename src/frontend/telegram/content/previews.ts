@@ -1,5 +1,5 @@
 import type * as Td from 'tdlib-types';
-import { attachmentsLabel, type ComposerAttachment } from './attachments';
+import { attachmentsLabel } from './attachments';
 import { chatTypeFromSummary, contentFromStoredText, type SummaryType } from './chatFromSummary';
 import { contentWording } from './contentWordings';
 import type { MessageWithContent } from './messageText';
@@ -27,7 +27,7 @@ export function draftText(draft: Td.draftMessage | null | undefined): string {
 
 export function draftOrLastMessagePreview(
   chat: PreviewedChat,
-  attachments: readonly Pick<ComposerAttachment, 'fileType'>[] = [],
+  attachments: Parameters<typeof attachmentsLabel>[0] = [],
 ): ChatRowPreview {
   if (!chat.draft_message && attachments.length === 0)
     return { isDraft: false, text: lastMessagePreview(chat) };

@@ -5,12 +5,13 @@ import { failUnlessDone } from './lost-answers';
 const workspace = { id: '7' };
 const lost = new Error('The connection broke');
 const offline = () => Promise.reject(new Error('Offline'));
+const isLost = Array<() => Promise<never>>(4).fill(offline);
 
 it.each([
   ['what was done', [async () => workspace], workspace],
-  ['what was done, once the line is back', [offline, offline, async () => workspace], workspace],
+  ['what was done, once the line is back', [...isLost.slice(1), async () => workspace], workspace],
   ['the failure of what was not done', [async () => null], lost],
-  ['the failure when nobody can tell', [offline, offline, offline], lost],
+  ['the failure when nobody can tell', isLost, lost],
 ])('reports %s', async (_case, lookups, outcome) => {
   const clock = new ManualClock();
   const lookUp = vi.fn<() => Promise<object | null>>();

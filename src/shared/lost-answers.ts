@@ -1,7 +1,7 @@
 import { type Clock, delay, systemClock } from './concurrency';
 
 /** How long to wait before looking again when the lookup itself fails, which it does while the line is down. */
-const LOOKUP_PAUSES_MS = [1_000, 3_000];
+const LOOKUP_PAUSES_MS = [1_000, 3_000, 6_000];
 
 /**
  * Does what must not be reported as failed, or repeated, when only its answer was lost: after a failure it looks

@@ -170,6 +170,26 @@ describe('mutations', () => {
     expect(await ask('contacts:get', scope)).toBeNull();
   });
 
+  it('are judged only by a copy that was refreshed since, however long the line is down', async () => {
+    // The supervisor's ticks never fail.
+    supervisor.reconcileOrganizationIfActive.mockImplementation(() => runSync().catch(() => {}));
+    const [ann] = (await ask('contacts:transferCandidates', scope))!;
+    backend.fail('TransferContactOwnership', { kind: 'answer-lost' });
+    backend.fail('SyncContacts', { kind: 'unreached' });
+    await ask('contacts:transferOwnership', { ...scope, targetUserId: ann! });
+    expect(await ask('contacts:get', scope)).toMatchObject({ recordOwnerId: ann });
+  });
+
+  it('are not laid over an old copy, which would undo what a colleague has changed', async () => {
+    supervisor.reconcileOrganizationIfActive.mockImplementation(() => runSync().catch(() => {}));
+    const seen = { firstName: contact.firstName ?? '', lastName: contact.lastName ?? '' };
+    await backend.act(userId, 'updateContact', { input: { ...scope, firstName: 'Theirs', lastName: 'New' } });
+    const rename = () => ask('contacts:update', { ...scope, ...seen, lastName: 'Mine', seen });
+    backend.fail('SyncContacts', { kind: 'unreached' });
+    await expect(rename()).rejects.toThrow('OFFLINE');
+    expect((await rename()).contacts).toMatchObject([{ name: 'Theirs Mine' }]);
+  });
+
   it('are discarded, and the copy brought up to date, when answered under newer rights', async () => {
     await backend.act(userId, 'createSubgroup', { input: { organizationId, name: 'New' } });
     const answer = await ask('contacts:update', { ...scope, firstName: 'Ada', lastName: '' });

@@ -43,7 +43,7 @@ export function registerContactsIpc(services: ContactChannelServices): () => voi
     ...contactMutationKeys.map((key) =>
       registry.registerIpcHandler(`contacts:${key}`, async (_event, input) => {
         const viewerId = viewer();
-        if ('seen' in input) await supervisor.reconcileOrganizationIfActive(input.organizationId);
+        if ('seen' in input) await service.refresh(viewerId, input.organizationId);
         return service.mutate(viewerId, key, input);
       }),
     ),
@@ -77,7 +77,7 @@ function registerWorkflows(services: ContactChannelServices, service: ContactsSe
   }
 
   function hostFor(viewerId: string, request: ContactWorkflowRequest): WorkflowHost {
-    let caughtUp: Promise<void> | undefined;
+    let isCaughtUp = false;
     return {
       async mutate({ operation, args }, assertCurrent) {
         const check = () => {
@@ -87,8 +87,8 @@ function registerWorkflows(services: ContactChannelServices, service: ContactsSe
         check();
         // Live events can be late by most of a minute, and a save must undo nothing that a colleague has changed.
         if (request.kind === 'save' && request.changes.seen) {
-          caughtUp ??= supervisor.reconcileOrganizationIfActive(request.organizationId);
-          await caughtUp;
+          if (!isCaughtUp) await service.refresh(viewerId, request.organizationId);
+          isCaughtUp = true;
         }
         if (request.kind === 'assign' && operation === 'setSubgroup')
           assertAssignable(viewerId, args, request.seenIn);

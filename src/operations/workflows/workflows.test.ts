@@ -40,13 +40,16 @@ const start = (input: Partial<MembershipWorkflowInput>) =>
     ...input,
   });
 
-/** Waits until the workflow is no longer running. */
+/** Waits until the workflow is no longer running; it may have to find out first what became of a lost answer. */
 async function rest(started: Promise<MembershipWorkflow>): Promise<MembershipWorkflow> {
   const { id } = await started;
-  return vi.waitUntil(async () => {
-    const workflow = await session.ask('membershipWorkflow:get', id);
-    return workflow && !['queued', 'membership', 'repair'].includes(workflow.stage) && workflow;
-  });
+  return vi.waitUntil(
+    async () => {
+      const workflow = await session.ask('membershipWorkflow:get', id);
+      return workflow && !['queued', 'membership', 'repair'].includes(workflow.stage) && workflow;
+    },
+    { timeout: 25_000 },
+  );
 }
 const retry = ({ id }: MembershipWorkflow) => rest(session.ask('membershipWorkflow:retry', id));
 

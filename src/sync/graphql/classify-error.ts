@@ -142,11 +142,15 @@ export function isTransientFailure(error: unknown): boolean {
   return code === 'INVALID_SERVER_RESPONSE' || isTransientSyncError(code);
 }
 
+/** There was no connection on which the request could have left. */
+const unsentCodes: ReadonlySet<unknown> = new Set(['ECONNREFUSED', 'ENOTFOUND', 'EAI_AGAIN']);
+
 /**
  * Whether a change may have been made although its request failed: the answer was lost on the way, or the backend could
- * not put it together, which it begins only after the change.
+ * not put it together, which it begins only after the change. Other kinds of errors come before anything is sent.
  */
 export function hasLostAnswer(error: unknown): boolean {
+  if (!(error instanceof GraphqlRequestError) || unsentCodes.has(error.code)) return false;
   return isTransientFailure(error) || wasMade(error);
 }
 

@@ -6,7 +6,7 @@ import { createAccountContext } from '../../core/account';
 import { openTestDatabase } from '../../services/sqlite/testing';
 import { ManualClock } from '../../shared/concurrency';
 import { isReauthRequired } from '../../shared/reauthentication';
-import { classifySyncError, extractGraphqlErrorInfo, wasMade } from './classify-error';
+import { classifySyncError, extractGraphqlErrorInfo, hasLostAnswer, wasMade } from './classify-error';
 import { GraphqlClient } from './client';
 import { GraphqlRequestError } from './request-error';
 import { SyncApi, snapshotItemsToEvents } from './sync-api';
@@ -244,13 +244,16 @@ describe('answers', () => {
   });
 });
 
-it('tells a lost connection by its cause', async () => {
+it('tells a missing connection, on which nothing was sent, from one that broke', async () => {
   client.setIdToken(tokenFor(90_000));
+  server.removeAllListeners('request').on('request', ({ socket }) => void socket.destroy());
+  const broken = await failureOf(client.request(query));
   await new Promise((resolve) => server.close(resolve));
-  expect(await failureOf(client.request(query))).toMatchObject({
-    message: expect.stringMatching(/^NetworkError: /),
-    code: 'ECONNREFUSED',
-  });
+  const missing = await failureOf(client.request(query));
+  expect([broken?.message, missing?.message]).toEqual(
+    Array(2).fill(expect.stringMatching(/^NetworkError: /)),
+  );
+  expect([hasLostAnswer(broken), hasLostAnswer(missing)]).toEqual([true, false]);
 });
 
 describe('naming failures', () => {

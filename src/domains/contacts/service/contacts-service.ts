@@ -36,6 +36,11 @@ export class ContactsService {
     return contactQueries[key](this.context, viewerId, args);
   }
 
+  /** As for `ServiceContext`. */
+  refresh(viewerId: string, organizationId: string): Promise<void> {
+    return this.context.refresh(viewerId, organizationId);
+  }
+
   /**
    * Sends a change and applies its answer to the local copy, unless a new baseline has begun meanwhile. A change of
    * what the user has `seen` is laid over the copy, which should be up to date. The checkpoint may throw to abandon the

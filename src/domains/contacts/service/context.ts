@@ -1,4 +1,5 @@
 import type { Broadcasts } from '../../../core/ipc';
+import { codedError } from '../../../shared/coded-error';
 import type { ContactProjectionEvent } from '../../../shared/contact-records';
 import { errorName } from '../../../shared/error-text';
 import { logEvent } from '../../../shared/log-record';
@@ -38,10 +39,18 @@ export class ServiceContext {
     this.options.broadcasts.broadcastDbChanged({ orgId: organizationId, tables });
   }
 
-  /** Brings the workspace up to date without waiting for it; calls back when that has ended. */
-  startReconcile(organizationId: string, onDone = () => {}): void {
-    const reconciled = this.reconciliation.reconcileOrganizationIfActive(organizationId);
-    reconciled.then(onDone).catch((error) => {
+  /** Applies all that the backend knows now. Fails if that is not possible, so that nobody judges by an old copy. */
+  async refresh(viewerId: string, organizationId: string): Promise<void> {
+    const askedMs = Date.now();
+    await this.reconciliation.reconcileOrganizationIfActive(organizationId);
+    // A failure of the sync ends in the copy's state.
+    const { last_ok_ms = null } = this.contacts.getState(viewerId, organizationId) ?? {};
+    if ((last_ok_ms ?? 0) < askedMs) throw codedError('OFFLINE');
+  }
+
+  /** Brings the workspace up to date without waiting for it. */
+  startReconcile(organizationId: string): void {
+    this.reconciliation.reconcileOrganizationIfActive(organizationId).catch((error) => {
       // It rejects only when the account is no longer active; failures of the sync are recorded in its state.
       logEvent('debug', 'contacts.reconcile_refused', { errorName: errorName(error) });
     });

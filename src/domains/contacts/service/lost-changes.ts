@@ -66,7 +66,7 @@ const lookups: { [Key in ContactMutationKey]?: Lookup<Key> } = {
   createAttributeOption:
     ({ context, viewerId, input: { organizationId, type, name } }) =>
     async () => {
-      await context.reconciliation.reconcileOrganizationIfActive(organizationId);
+      await context.refresh(viewerId, organizationId);
       const label = context.labels.findByName(viewerId, organizationId, type, name);
       return label?.status === 'archived' ? null : label;
     },
@@ -77,7 +77,7 @@ async function changeIf(
   { context, viewerId, input: { organizationId, contactId } }: Change<ContactScope>,
   showsChange: (contact: ContactRecord | null) => boolean,
 ): Promise<MutationResults['delete'] | null> {
-  await context.reconciliation.reconcileOrganizationIfActive(organizationId);
+  await context.refresh(viewerId, organizationId);
   const contact = context.contacts.get(viewerId, organizationId, contactId);
   return showsChange(contact) ? { status: 'applied', events: [], discarded: true } : null;
 }

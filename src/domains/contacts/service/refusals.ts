@@ -65,12 +65,11 @@ function dropMissing(
   { organizationId, contactId }: ContactScope,
 ): void {
   const { contacts } = context;
-  const refusedMs = Date.now();
-  context.startReconcile(organizationId, () => {
-    const lastSyncMs = contacts.getState(viewerId, organizationId)?.last_ok_ms ?? 0;
-    if (lastSyncMs < refusedMs || !contacts.get(viewerId, organizationId, contactId)) return;
+  const dropKept = () => {
+    if (!contacts.get(viewerId, organizationId, contactId)) return;
     contacts.requestRepair(viewerId, organizationId, 'CONTACT_NOT_FOUND');
     context.announce(organizationId, 'contact_projection_state');
     context.startReconcile(organizationId);
-  });
+  };
+  context.refresh(viewerId, organizationId).then(dropKept, () => {}); // without a connection the next catch-up does it
 }

@@ -1,4 +1,4 @@
-import { useState } from 'react';
+import { useEffect, useEffectEvent, useState } from 'react';
 import type { ContactRecord } from '../../../shared/contact-records';
 import { AvatarTelegram } from '../../foundation/avatars';
 import { Users } from '../../foundation/icons';
@@ -88,6 +88,12 @@ export function TransferContactOwnershipDialog({
       },
     },
   );
+  // It was done after all: the contact tells, once the connection is back.
+  const isDone = transfer.error !== null && contact.recordOwnerId === choice;
+  const close = useEffectEvent(onClose);
+  useEffect(() => {
+    if (isDone) close();
+  }, [isDone]);
   // A transfer removes the viewer's permission before its response arrives: not an error of the list.
   const error = transfer.error ?? (list.error && !transfer.busy ? describeContactError(list.error) : null);
 

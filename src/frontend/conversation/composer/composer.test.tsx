@@ -106,6 +106,29 @@ describe('keys', () => {
     await expect.poll(() => localStorage.getItem('composer.recentEmoji')).toBe('[{"emoji":"😄"}]');
   });
 
+  it('sends the command that is offered for its start, and completes it by Tab', () => {
+    const botCommands = ['start', 'stats', 'stop'].map((command) => ({ command, description: '' }));
+    const onSelectBotCommand = vi.fn();
+    renderFooter(bridge, { chat: ann, bots: { botCommands, onSelectBotCommand } as unknown as FooterBots });
+    const chosen = () => onSelectBotCommand.mock.calls.map(([{ command }]) => command);
+    write('/sta');
+    press('Enter');
+    write('/st');
+    press('ArrowDown');
+    press('Enter');
+    expect(chosen()).toEqual(['start', 'stats']);
+
+    write('/sto');
+    press('Tab');
+    write('now');
+    press('Enter');
+    write('/st');
+    press('Escape');
+    press('Enter');
+    expect(sentTexts().map(({ text }) => text)).toEqual(['/stop now', '/st']);
+    expect(chosen()).toHaveLength(2);
+  });
+
   it("addresses a typed command to its bot, and a command from the menu leaves the user's text", () => {
     const botCommands = [{ command: 'stats', description: 'Figures', bot_username: 'count_bot' }];
     renderFooter(bridge, { chat: group, bots: { botCommands } as unknown as FooterBots });

@@ -19,6 +19,11 @@ export function findMention(text: string, caret: number): TypedQuery | null {
   return found && !/[ \n]/.test(found.query) ? found : null;
 }
 
+/** Finds the start of a bot's command that is the whole text. */
+export function findCommand(text: string, caret: number): TypedQuery | null {
+  return caret === text.length && /^\/\w*$/.test(text) ? { query: text.slice(1), start: 0 } : null;
+}
+
 export function isSameQuery(a: TypedQuery | null, b: TypedQuery | null): boolean {
   return a?.start === b?.start && a?.query === b?.query;
 }

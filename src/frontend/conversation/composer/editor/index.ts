@@ -1,6 +1,6 @@
 /** The text field of the composer: formatted text in, formatted text out. */
 export { type ActiveFormats, type CustomEmojiChoice, NO_FORMATS } from './commands';
-export { findEmojiShortcode, findMention, isSameQuery, type TypedQuery } from './completions';
+export { findCommand, findEmojiShortcode, findMention, isSameQuery, type TypedQuery } from './completions';
 export { hasPastedText, type RichTextAreaHandle } from './editor';
 export { focusMessageFieldSoon, useMessageField, useWritingFocus } from './messageField';
 export { RichTextArea } from './RichTextArea';

@@ -55,7 +55,6 @@ export function ComposerView(props: ComposerViewProps) {
   const [linkForm, setLinkForm] = useState<{ selectedText: string } | null>(null);
   const slowModeNotice = useNotice<true>(SLOW_MODE_NOTICE_MS);
   const popup = usePopup(editor);
-  const suggestions = useSuggestions({ chat, text: content.text, editor, sender });
   useFocusOnOpening(composer.draftKey, editor);
 
   // Attachments, commands and slow mode do not apply to edits.
@@ -65,6 +64,15 @@ export function ComposerView(props: ComposerViewProps) {
   const offeredCommands = isNewMessage ? botCommands : [];
   const countdown = isEditMode ? 0 : composer.slowModeCountdown;
   const commands = matchBotCommands(offeredCommands, content.text);
+  const suggestions = useSuggestions({
+    chat,
+    text: content.text,
+    editor,
+    sender,
+    botCommands: offeredCommands,
+    sendMode: prefs.sendMode,
+    sendCommand: selectCommand,
+  });
   // Unlike a message, a caption may become empty.
   const hasContent = !isBlank(content) || attachedFiles.length > 0 || Boolean(edit?.caption);
 
@@ -113,7 +121,7 @@ export function ComposerView(props: ComposerViewProps) {
             }}
           />
         )}
-        {(popup.open === 'commands' || commands.isTyped) && (
+        {popup.open === 'commands' && !suggestions.keyed && (
           <BotCommandList commands={commands.matching} onSelect={selectCommand} />
         )}
         {popup.open === 'picker' && !voice.isRecording && (

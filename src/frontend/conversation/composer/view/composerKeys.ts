@@ -7,6 +7,8 @@ export interface KeyedList extends Omit<Completion<unknown>, 'query' | 'start'> 
   /** Whether the items are in a row, so that the left and right arrows also work. */
   isRow: boolean;
   pick(index: number): void;
+  /** What Tab does, if it is not the same. */
+  complete?(index: number): void;
 }
 
 interface ComposerKeyState {
@@ -48,8 +50,8 @@ function listEffect({ key, shiftKey }: KeyboardEvent, list: KeyedList) {
   const step = (list.isRow ? ROW_STEPS : COLUMN_STEPS)[key];
   if (step)
     return () => list.setActiveIndex((list.activeIndex + step + list.items.length) % list.items.length);
-  if ((key === 'Enter' || key === 'Tab') && !shiftKey && list.isCurrent)
-    return () => list.pick(list.activeIndex);
+  const pick = key === 'Tab' ? (list.complete ?? list.pick) : key === 'Enter' ? list.pick : null;
+  if (pick && !shiftKey && list.isCurrent) return () => pick(list.activeIndex);
   return key === 'Escape' ? list.dismiss : null;
 }
 

@@ -44,21 +44,27 @@ export function MentionList({
 
 export function BotCommandList({
   commands,
+  activeIndex,
+  onHover,
   onSelect,
 }: {
   commands: readonly BotCommand[];
+  /** The one that Enter chooses, if any. */
+  activeIndex?: number;
+  onHover?(index: number): void;
   onSelect(command: BotCommand): void;
 }) {
   if (commands.length === 0) return null;
   return (
     <div role="listbox" aria-label="Bot commands" className={styles.list}>
-      {commands.map((command) => (
+      {commands.map((command, index) => (
         <button
           key={`${command.bot_user_id}:${command.command}`}
           type="button"
           role="option"
-          aria-selected={false}
+          aria-selected={index === activeIndex}
           className={styles.option}
+          onMouseMove={() => onHover?.(index)}
           onClick={() => onSelect(command)}
         >
           <span className={styles.title}>{botCommandText(command)}</span>

@@ -4,8 +4,9 @@ import { useFollow, useSearch } from '../../../foundation/kit';
 import { filterMentionCandidates } from '../../../telegram/content';
 import { lookupAllMembers, searchMembersByName } from '../../../telegram/data';
 import { useIsTelegramPremium } from '../../../telegram/preferences';
-import { findEmojiShortcode, findMention, isSameQuery, type TypedQuery } from '../editor';
+import { findCommand, findEmojiShortcode, findMention, isSameQuery, type TypedQuery } from '../editor';
 import { loadEmojiSuggestions } from '../picker';
+import { type BotCommand, matchBotCommands } from './botCommands';
 
 /** The suggestions for the word at the caret. */
 export interface Completion<Item> extends TypedQuery {
@@ -22,12 +23,13 @@ const SEARCH_DELAY_MS = 120;
 const MAX_SHOWN_MENTIONS = 5;
 
 /**
- * Members for "@" and emoji for a shortcode. Only typing opens the suggestions; moving the caret closes them.
+ * Members for "@", emoji for a shortcode and commands for the start of one. Only typing opens the suggestions; moving the caret closes them.
  */
-export function useCompletions(chat: Td.chat, text: string) {
+export function useCompletions(chat: Td.chat, text: string, botCommands: readonly BotCommand[]) {
   const isPremium = useIsTelegramPremium();
   const mention = useTypedQuery(findMention, text);
   const shortcode = useTypedQuery(findEmojiShortcode, text);
+  const command = useTypedQuery(findCommand, text);
 
   const { value: allMembers } = useFollow(chat.type._ === 'chatTypeBasicGroup' ? chat.id : null, {
     read: () => lookupAllMembers(chat),
@@ -51,13 +53,16 @@ export function useCompletions(chat: Td.chat, text: string) {
   return {
     mentions: mention.offer(filteredMembers.slice(0, MAX_SHOWN_MENTIONS)),
     emoji: shortcode.offer(suggestions?.items ?? [], suggestions?.query === shortcode.query),
+    commands: command.offer(matchBotCommands(botCommands, text).matching),
     onTyped(typedText: string, caret: number) {
       mention.onTyped(typedText, caret);
       shortcode.onTyped(typedText, caret);
+      command.onTyped(typedText, caret);
     },
     onCaretChange(caret: number | null) {
       mention.onCaretChange(caret);
       shortcode.onCaretChange(caret);
+      command.onCaretChange(caret);
     },
   };
 }

@@ -1,12 +1,15 @@
 import type { RefObject } from 'react';
 import type * as Td from 'tdlib-types';
+import type { SendMode } from '../../../../shared/preferences';
 import { fullName } from '../../../foundation/format';
 import { useAnnouncement } from '../../../foundation/kit';
+import { botCommandText } from '../../../telegram/content';
 import type { CustomEmojiChoice, RichTextAreaHandle } from '../editor';
 import { EmojiSuggestionStrip, suggestedEmoji } from '../picker';
 import type { ComposerSender } from '../sending';
+import { type BotCommand, matchBotCommands } from './botCommands';
 import type { KeyedList } from './composerKeys';
-import { MentionList, mentionText } from './suggestionLists';
+import { BotCommandList, MentionList, mentionText } from './suggestionLists';
 import { useCompletions } from './useCompletions';
 
 interface SuggestionsInput {
@@ -14,11 +17,14 @@ interface SuggestionsInput {
   text: string;
   editor: RefObject<RichTextAreaHandle | null>;
   sender: ComposerSender;
+  botCommands: readonly BotCommand[];
+  sendMode: SendMode;
+  sendCommand(command: BotCommand): void;
 }
 
-/** The members or emoji suggested for the word at the caret: the list, and its keyboard handling. */
-export function useSuggestions({ chat, text, editor, sender }: SuggestionsInput) {
-  const { mentions, emoji, onTyped, onCaretChange } = useCompletions(chat, text);
+/** What is suggested for the word at the caret: the list, and its keyboard handling. */
+export function useSuggestions({ chat, text, editor, sender, botCommands, ...input }: SuggestionsInput) {
+  const { mentions, emoji, commands, onTyped, onCaretChange } = useCompletions(chat, text, botCommands);
 
   function pickEmoji(picked: string | CustomEmojiChoice | null) {
     if (emoji && picked && editor.current?.completeEmojiShortcode(emoji, picked))
@@ -32,9 +38,26 @@ export function useSuggestions({ chat, text, editor, sender }: SuggestionsInput)
     mentions.dismiss();
   }
 
+  function completeCommand(index: number) {
+    if (!commands) return;
+    editor.current?.replaceBeforeCaret(text.length, `${botCommandText(commands.items[index]!)} `);
+    commands.dismiss();
+  }
+
+  const sendsByEnter = input.sendMode === 'enter';
+  const keyedCommands: KeyedList | null = commands && {
+    ...commands,
+    isRow: false,
+    // What was typed whole is sent as it is, unless another one was chosen.
+    isCurrent: commands.activeIndex > 0 || !matchBotCommands(botCommands, text).isWhole,
+    pick: (index) => (sendsByEnter ? input.sendCommand(commands.items[index]!) : completeCommand(index)),
+    complete: completeCommand,
+  };
   const keyed: KeyedList | null = emoji
     ? { ...emoji, isRow: true, pick: (index) => pickEmoji(suggestedEmoji(emoji.items[index]!)) }
-    : mentions && { ...mentions, isRow: false, pick: pickMember };
+    : mentions
+      ? { ...mentions, isRow: false, pick: pickMember }
+      : keyedCommands;
 
   const offeredEmoji = emoji?.items[emoji.activeIndex];
   const offeredMember = mentions?.items[mentions.activeIndex];
@@ -43,7 +66,12 @@ export function useSuggestions({ chat, text, editor, sender }: SuggestionsInput)
       ? offeredEmoji.sticker.emoji
       : (offeredEmoji?.emoji ?? fullName(offeredMember));
   // The focus stays in the text, so a screen reader does not notice the list by itself.
-  useAnnouncement(offered && `Enter inserts ${offered}`);
+  const command = commands?.items[commands.activeIndex];
+  useAnnouncement(
+    command
+      ? `Enter ${sendsByEnter ? 'sends' : 'inserts'} ${botCommandText(command)}`
+      : offered && `Enter inserts ${offered}`,
+  );
 
   const list = (
     <>
@@ -57,6 +85,14 @@ export function useSuggestions({ chat, text, editor, sender }: SuggestionsInput)
         />
       )}
       {mentions && <MentionList mentions={mentions} onPick={pickMember} />}
+      {commands && (
+        <BotCommandList
+          commands={commands.items}
+          activeIndex={commands.activeIndex}
+          onHover={commands.setActiveIndex}
+          onSelect={input.sendCommand}
+        />
+      )}
     </>
   );
   return { keyed, list, onTyped, onCaretChange };

@@ -31,11 +31,18 @@ export function halvesOf(name: string): [string, string] | null {
  */
 export function FittedName({ name, className }: FittedNameProps) {
   const halves = halvesOf(name);
+  // The space goes with the part that is cut, so that only the ellipsis stands before the end.
+  const end = halves?.[1].trimStart();
   return (
     <bdi className={classNames(styles.name, halves && styles.divided, className)} title={name}>
       {name}
       {halves && (
-        <span aria-hidden="true" className={styles.halves} data-start={halves[0]} data-end={halves[1]} />
+        <span
+          aria-hidden="true"
+          className={styles.halves}
+          data-start={name.slice(0, name.length - (end?.length ?? 0))}
+          data-end={end}
+        />
       )}
     </bdi>
   );

@@ -6,7 +6,8 @@ import { MessageContextMenuManager } from '../../messages/actions';
 import { OpenThreadContext } from '../../messages/bubble';
 import type { ChatMessagesState } from '../../messages/history';
 import { PinnedMessages } from '../../messages/pinned';
-import { isChatMuted } from '../../telegram/data';
+import { mayWrite } from '../../telegram/content';
+import { isChatMuted, useOwnChatStatus } from '../../telegram/data';
 import { BotPromptDialogs, useReplyMarkupController } from '../bots';
 import {
   ChatFooter,
@@ -77,6 +78,9 @@ export function ChatAreaUI(props: ChatAreaUIProps) {
     chat && !openPost ? composerDraftKey(chat.id, selectedThreadId) : null,
   );
 
+  const own = useOwnChatStatus(chat);
+  const mayReply = mayWrite(chat, own.loading ? undefined : own.status);
+
   /** Called before an action that starts in a layer above the conversation and continues in it. */
   function uncoverConversation() {
     closePinned();
@@ -134,7 +138,7 @@ export function ChatAreaUI(props: ChatAreaUIProps) {
               />
               <OpenThreadContext value={setOpenPost}>
                 <MessageContextMenuManager
-                  setSelectedReplyMessage={startReply}
+                  setSelectedReplyMessage={mayReply ? startReply : undefined}
                   setEditingMessage={startEdit}
                   isForumAllView={forum.isForum && selectedThreadId === null}
                   isBotChat={isBotChat}
@@ -147,7 +151,7 @@ export function ChatAreaUI(props: ChatAreaUIProps) {
                     forum={forum}
                     resetKey={resetKey}
                     inlineKeyboard={bots.inlineKeyboard}
-                    onReply={startReply}
+                    onReply={mayReply ? startReply : undefined}
                     onJumpToMessage={onJumpToMessage}
                     onAvatarClick={profile.showUser}
                     onMentionClick={profile.openUserProfileById}
@@ -186,10 +190,14 @@ export function ChatAreaUI(props: ChatAreaUIProps) {
             messageThreadId={selectedThreadId ?? undefined}
             isBotChat={isBotChat}
             onClose={closePinned}
-            onReply={(message) => {
-              uncoverConversation();
-              startReply(message);
-            }}
+            onReply={
+              mayReply
+                ? (message) => {
+                    uncoverConversation();
+                    startReply(message);
+                  }
+                : undefined
+            }
             onEdit={(message) => {
               uncoverConversation();
               startEdit(message);

@@ -16,7 +16,8 @@ interface MessageAreaProps {
   /** Identifies the chat and topic. */
   resetKey: string;
   inlineKeyboard: ReplyMarkupController['inlineKeyboard'];
-  onReply(message: Td.message): void;
+  /** Absent where the user may not write. */
+  onReply?(message: Td.message): void;
   onJumpToMessage(message: Td.message): void;
   onAvatarClick(user: Td.user): void;
   onMentionClick(userId: number): void;

@@ -82,14 +82,17 @@ function Stretch(props: MessageListProps) {
 
   // Keeps rows from re-rendering: the chat changes with every message, and callbacks with every render.
   const latest = useLatest(props);
+  const mayReply = props.onReply !== undefined;
   const handlers = useMemo(
     () => ({
-      setSelectedReplyMessage: (message: Td.message) => latest.current.onReply?.(message),
+      setSelectedReplyMessage: mayReply
+        ? (message: Td.message) => latest.current.onReply?.(message)
+        : undefined,
       onJumpToMessage: (message: Td.message) => latest.current.onJumpToMessage?.(message),
       onAvatarClick: (user: Td.user) => latest.current.onAvatarClick?.(user),
       onMentionClick: (userId: number) => latest.current.onMentionClick?.(userId),
     }),
-    [latest],
+    [latest, mayReply],
   );
   const rowChat = useRowChat(chat);
 

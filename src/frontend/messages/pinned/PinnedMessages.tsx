@@ -11,7 +11,8 @@ interface PinnedMessagesProps {
   /** Shows only the pinned messages of this forum topic. */
   messageThreadId?: number | null;
   onClose: () => void;
-  onReply: (message: Td.message) => void;
+  /** Omit it where replying is not possible. */
+  onReply?: (message: Td.message) => void;
   onEdit: (message: Td.message) => void;
   isBotChat?: boolean;
   inlineKeyboardState?: InlineKeyboardState;

@@ -45,6 +45,7 @@ export { describeSendError } from './sendErrors';
 export {
   ALL_SEND_RIGHTS,
   effectiveSendRights,
+  mayWrite,
   NO_SEND_RIGHTS,
   type PollCreationCapability,
   pollCreationCapability,

@@ -61,6 +61,14 @@ export function effectiveSendRights(
   }
 }
 
+/** Whether the user may write anything there, with their status as above. */
+export function mayWrite(chat: ChatWithRights, status: Td.ChatMemberStatus | null | undefined): boolean {
+  if (chat?.type?._ !== 'chatTypeSupergroup' || !chat.type.is_channel)
+    return effectiveSendRights(chat, status).canSendBasic;
+  if (status?._ === 'chatMemberStatusAdministrator') return status.rights.can_post_messages;
+  return status?._ === 'chatMemberStatusCreator';
+}
+
 export interface PollCreationCapability {
   /** Whether the poll option is shown at all. */
   visible: boolean;

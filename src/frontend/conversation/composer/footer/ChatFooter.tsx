@@ -4,7 +4,7 @@ import { useStore } from 'zustand';
 import { composerDraftKey } from '../../../foundation/stores';
 import { useEscape } from '../../../foundation/ui';
 import { ComposerReplyBar, EditMessageBar, WaitingTextBar } from '../../../messages/reply';
-import { effectiveSendRights, type SendRights } from '../../../telegram/content';
+import { effectiveSendRights, mayWrite, type SendRights } from '../../../telegram/content';
 import { useQuotedMessage } from '../../../telegram/data';
 import { draftOf, isBlank, isChanged, type MessageEdit, shownEdit, waitingEdit } from '../drafts';
 import type { BotCommand } from '../view/botCommands';
@@ -119,7 +119,7 @@ function obstacleToSending(
       <JoinOrMuteBar mode="join" isChannel={isChannel} pending={isJoining} error={joinError} onJoin={join} />
     );
   }
-  if (isChannel && !canPostInChannel(memberStatus)) {
+  if (isChannel && !mayWrite(chat, memberStatus)) {
     const { isMember, isMuted, toggleMute } = membership;
     return isMember ? <JoinOrMuteBar mode="mute" isMuted={isMuted} onToggleMute={toggleMute} /> : null;
   }
@@ -169,9 +169,4 @@ function SubjectBars({ chat, draftTopicThreadId }: ComposerInput) {
       />
     </>
   );
-}
-
-function canPostInChannel(status: Td.ChatMemberStatus | null | undefined): boolean {
-  if (status?._ === 'chatMemberStatusAdministrator') return status.rights.can_post_messages;
-  return status?._ === 'chatMemberStatusCreator';
 }

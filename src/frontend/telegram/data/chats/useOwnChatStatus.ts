@@ -17,19 +17,19 @@ interface OwnChatStatus {
  * Telegram is asked about the viewer, if one is given.
  */
 export function useOwnChatStatus(
-  chat: Pick<Td.chat, 'id' | 'type'>,
+  chat: Pick<Td.chat, 'id' | 'type'> | null,
   viewerId?: number | null,
 ): OwnChatStatus {
-  const group = groupOfChat(chat);
+  const group = chat && groupOfChat(chat);
   // Compared as text, so that an unchanged status causes no re-render.
-  const { value: statusJson, loading } = useFollow(group && `${chat.id}:${viewerId ?? ''}`, {
+  const { value: statusJson, loading } = useFollow(group && `${chat?.id}:${viewerId ?? ''}`, {
     subscribe: ({ refresh }) => onProjectionChange({ ...group?.interest }, refresh),
     async read() {
       const row = await group?.read();
       // There everybody counts as banned, but whoever is writing goes on in the supergroup, which is about to open.
       if (successorIdOf(row)) return null;
       const statusRaw = row?.statusRaw;
-      if (parseMemberStatusJson(statusRaw) || !viewerId) return statusRaw ?? null;
+      if (parseMemberStatusJson(statusRaw) || !viewerId || !chat) return statusRaw ?? null;
       return JSON.stringify((await invokeGetChatMember(chat, viewerId)).status);
     },
   });

@@ -32,6 +32,8 @@ export function TelegramPhoneScreen({
   const inputId = useId();
   const input = useRef<HTMLInputElement>(null);
   const [country, setCountry] = useState(phoneNumber ? sentCountry : defaultCountry);
+  /** What an input method is still composing: changing it now would double the digits. */
+  const [composedText, setComposedText] = useState<string | null>(null);
   useFocusWhen(!loading, () => input.current?.focus());
 
   const isInternational = phoneNumber.startsWith('+');
@@ -82,8 +84,15 @@ export function TelegramPhoneScreen({
             placeholder="(917) 555-0123"
             autoComplete="off"
             disabled={loading}
-            value={phoneNumber}
-            onChange={(event) => setPhoneNumber(takeNumber(event.target.value))}
+            value={composedText ?? phoneNumber}
+            onChange={({ target, nativeEvent }) => {
+              if ((nativeEvent as InputEvent).isComposing) setComposedText(target.value);
+              else setPhoneNumber(takeNumber(target.value));
+            }}
+            onCompositionEnd={({ currentTarget }) => {
+              setComposedText(null);
+              setPhoneNumber(takeNumber(currentTarget.value));
+            }}
           />
         </div>
       </div>

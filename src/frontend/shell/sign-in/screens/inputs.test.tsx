@@ -1,4 +1,4 @@
-import { cleanup, render, screen } from '@testing-library/react';
+import { cleanup, fireEvent, render, screen } from '@testing-library/react';
 import userEvent from '@testing-library/user-event';
 import { useState } from 'react';
 import { afterEach, expect, it, vi } from 'vitest';
@@ -76,6 +76,16 @@ it.each([
   await userEvent.paste(text);
   await userEvent.keyboard('{Enter}');
   expect(send.mock.calls).toEqual([[sent], [sent]]);
+});
+
+it('leaves full-width digits alone until the input method has finished them', () => {
+  render(<Screen send={vi.fn()} />);
+  const field = screen.getByRole<HTMLInputElement>('textbox');
+  fireEvent.compositionStart(field);
+  fireEvent.input(field, { target: { value: '９１' }, isComposing: true });
+  expect(field.value).toBe('９１');
+  fireEvent.compositionEnd(field);
+  expect(field.value).toBe('91');
 });
 
 it('keeps the country of a number that is shown again after a later step', async () => {

@@ -12,14 +12,14 @@ const typedLetters: Readonly<Record<string, string>> = {
   ı: 'i',
   // Lower-casing picks the sigma by its position in the word.
   ς: 'σ',
-  // The Arabic keyboard's letters for the Persian ones, and the alef with or without its hamza.
-  ي: 'ی',
-  ى: 'ی',
-  ك: 'ک',
+  // The Persian keyboard's letters and the Arabic ones, and the alef with or without its hamza.
+  ی: 'ي',
+  ى: 'ي',
+  ک: 'ك',
   أ: 'ا',
   إ: 'ا',
   آ: 'ا',
-  // Phones write the apostrophe of "Мар’яна" as a quotation mark.
+  // Phones write a quotation mark for the apostrophe of "Мар'яна".
   '’': "'",
   ʼ: "'",
 };

@@ -24,7 +24,7 @@ export function escapeLike(text: string): string {
   return text.replace(/[\\%_]/g, '\\$&');
 }
 
-/** The pattern by which `fold(column) LIKE ? ESCAPE '\'` finds the text anywhere and in any letter case. */
+/** The pattern by which `fold(column) LIKE ? ESCAPE '\'` finds the text anywhere, whatever its letter case and accents. */
 export function containsPattern(text: string): string {
   return `%${escapeLike(foldText(text))}%`;
 }

@@ -97,7 +97,7 @@ describe('member lists', () => {
     person('10', 'Olga');
   });
 
-  it('sorts by role, then the reader, then names in any letter case, then numbers', async () => {
+  it('sorts by role, then the reader, then names without letter case and accents, then numbers', async () => {
     const expected = ['10', '9', '3', '20', '100', '4', '5', '2'];
     expect(await list()).toEqual(expected);
     expect(await list({ currentUserId: '2' })).toEqual(['10', '9', '3', '2', '20', '100', '4', '5']);
@@ -132,7 +132,7 @@ describe('member lists', () => {
     core.db.prepare("UPDATE memberships SET role = 'admin' WHERE id = 'org:4'").run();
     core.db.prepare("DELETE FROM memberships WHERE id = 'org:100'").run();
     member('7');
-    person('7', 'Aa');
+    person('7', 'Áa');
     expect(await list()).toEqual(['10', '4', '9', '3', '20', '7', '2', '5']);
     expect(() =>
       core.db.transaction(() => {

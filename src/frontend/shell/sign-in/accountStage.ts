@@ -95,6 +95,12 @@ export class AccountStage {
     await this.checkAccountReadiness();
   };
 
+  /** Does not start to link the accounts, which would send a message each time. */
+  retryUnasked = async (): Promise<void> => {
+    const { isAuthenticated, linkedTelegramId } = this.flow.auth.getState();
+    if (!isAuthenticated || linkedTelegramId) await this.retryReadiness();
+  };
+
   /** Accepts the displayed terms, and continues where they interrupted the sign-in. */
   acceptTerms = async (): Promise<void> => {
     const hasAccepted = await this.work(

@@ -235,6 +235,21 @@ describe('the Zulvo account', () => {
     expect([state().stage.step, auth().isVerified]).toEqual([step, false]);
   });
 
+  it('is confirmed without being asked once the servers answer, but not linked', async () => {
+    const fetchAccountStatus = vi.fn(async () => ({ telegramUserId: '7' }));
+    fetchAccountStatus.mockRejectedValueOnce(new TypeError('Failed to fetch'));
+    const linked = { isAuthenticated: true, linkedTelegramId: '7' };
+    const stored = await startFlow({}, linked, { fetchAccountStatus });
+    expect(stored.state().stage.step).toBe('account_recovery');
+    await stored.controller.account.retryUnasked();
+    expect(stored.auth().isVerified).toBe(true);
+
+    const startLinking = vi.fn(() => Promise.reject(new Error('temporarily_unavailable')));
+    const unlinked = await startFlow({}, { isAuthenticated: true }, { startLinking });
+    await unlinked.controller.account.retryUnasked();
+    expect([unlinked.state().stage.step, startLinking.mock.calls.length]).toEqual(['account_recovery', 1]);
+  });
+
   it('gets past new terms by accepting them, and reads them anew when they changed meanwhile', async () => {
     let current = 'r1';
     let accepted = '';

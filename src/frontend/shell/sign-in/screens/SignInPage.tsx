@@ -150,7 +150,9 @@ function screenOf(state: SignInState, controller: SignInController): ReactNode {
     case 'accept_terms':
       return withWayOut(<AcceptTermsScreen {...terms} onAccept={account.acceptTerms} />);
     case 'account_recovery':
-      return withWayOut(<AccountRecoveryScreen onRetry={account.retryReadiness} />);
+      return withWayOut(
+        <AccountRecoveryScreen onRetry={account.retryReadiness} onIdleRetry={account.retryUnasked} />,
+      );
     case 'linking':
       return withWayOut(<LinkingProgressScreen mode={stage.linkMode} />);
     case 'signup_password':

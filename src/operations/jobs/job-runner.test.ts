@@ -345,6 +345,7 @@ describe('refusals', () => {
     await run();
     expect([added(chat).slice(5), added(-8), added(-9)]).toEqual([[2, 3], [], users(5)]);
     expect(outcome(jobId)).toEqual(['completed', 10, 5, 0]);
+    expect(jobs.report(jobId).items.map(({ attemptCount }) => attemptCount)).toEqual([2, 0, 1]);
     const told = core.page.received('td:bulkMembershipJobsChanged').length;
     jobs.retryFailures(jobId);
     expect(core.page.received('td:bulkMembershipJobsChanged')).toHaveLength(told);

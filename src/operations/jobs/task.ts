@@ -20,7 +20,9 @@ export interface Task {
   successCount: number;
   failedUsers: FailedMembershipUser[];
   status: BulkMembershipTaskRecord['status'];
+  /** Since the user's last retry; those before are in `earlierAttemptCount`. */
   attemptCount: number;
+  earlierAttemptCount: number;
   nextAttemptAtMs: number;
   errorCode: string | null;
   errorMessage: string | null;
@@ -121,7 +123,8 @@ export function retried(task: Task): Task {
   const userIds = task.failedUsers.filter(mayRetry).map(({ userId }) => userId);
   const failedUsers = task.failedUsers.filter((user) => !mayRetry(user));
   if (isOpen(task)) return { ...task, userIds: [...task.userIds, ...userIds], failedUsers };
-  return { ...task, ...reopened, userIds, failedUsers, attemptCount: 0 };
+  const earlierAttemptCount = task.earlierAttemptCount + task.attemptCount;
+  return { ...task, ...reopened, userIds, failedUsers, attemptCount: 0, earlierAttemptCount };
 }
 
 /** The task without these users, who count as cancelled; the same object if it has none of them. */

@@ -1,8 +1,8 @@
-import { useRef } from 'react';
+import { useRef, useState } from 'react';
 import type { BulkMembershipJobRecord as Job } from '../../../shared/membership-jobs';
 import { chatProjectionClient as client } from '../../foundation/clients';
 import { formatCount, formatDate } from '../../foundation/format';
-import { Alert, Button, ProgressBar, useFocusSuccession } from '../../foundation/ui';
+import { Alert, Button, ConfirmDialog, ProgressBar, useFocusSuccession } from '../../foundation/ui';
 import { DecisionLine } from './DecisionLine';
 import { JobResultsPanel, type ResultsView } from './JobResultsPanel';
 import { ReportCard } from './ReportCard';
@@ -24,7 +24,12 @@ const jobActions = [
     request: client.pauseBulkMembershipJob,
   },
   { label: 'Resume', when: isPaused, request: client.resumeBulkMembershipJob },
-  { label: 'Cancel', when: (job: Job) => !hasEnded(job), request: client.cancelBulkMembershipJob },
+  {
+    label: 'Cancel',
+    when: (job: Job) => !hasEnded(job),
+    request: client.cancelBulkMembershipJob,
+    asksFirst: true,
+  },
   {
     label: 'Retry failed',
     isPrimary: true,
@@ -52,8 +57,11 @@ function waitingText(job: Job): string | null {
 export function BulkJobReportCard({ job, view, onViewChange }: BulkJobReportCardProps) {
   const { jobId, succeededAssignments: succeeded, failedAssignments: failed, totalAssignments: total } = job;
   const { run, error } = useJobAction(jobId);
+  const [isAsking, setAsking] = useState(false);
   const { cancelledAssignments: leftOut } = job;
   const done = succeeded + failed + leftOut;
+  // In a cancelled job, those that were never sent count as completed.
+  const requests = job.status === 'cancelled' ? [] : [`${job.completedTasks}/${job.totalTasks} requests`];
   const waiting = waitingText(job);
   const title = titleOfJob(job);
   const actions = useRef<HTMLDivElement>(null);
@@ -62,7 +70,7 @@ export function BulkJobReportCard({ job, view, onViewChange }: BulkJobReportCard
   return (
     <ReportCard
       title={title}
-      status={`Telegram chats · ${humanizeCode(job.status)} · ${job.completedTasks}/${job.totalTasks} requests`}
+      status={['Telegram chats', humanizeCode(job.status), ...requests].join(' · ')}
       onDismiss={hasEnded(job) ? () => run(client.dismissBulkMembershipJob) : undefined}
     >
       <DecisionLine {...job} />
@@ -84,12 +92,12 @@ export function BulkJobReportCard({ job, view, onViewChange }: BulkJobReportCard
       <div ref={actions} className={styles.actions}>
         {jobActions
           .filter(({ when }) => when(job))
-          .map(({ label, isPrimary, request }) => (
+          .map(({ label, isPrimary, request, asksFirst }) => (
             <Button
               key={label}
               size="sm"
               variant={isPrimary ? 'primary' : 'secondary'}
-              onClick={() => run(request)}
+              onClick={() => (asksFirst ? setAsking(true) : run(request))}
             >
               {label}
             </Button>
@@ -104,6 +112,19 @@ export function BulkJobReportCard({ job, view, onViewChange }: BulkJobReportCard
         </Button>
       </div>
       {error && <Alert severity="error">{error}</Alert>}
+      <ConfirmDialog
+        isOpen={isAsking && !hasEnded(job)}
+        title="Cancel this operation?"
+        message={`${formatCount(total - done, 'assignment')} of ${total} will be left out. This can't be taken back.`}
+        cancelLabel="Go on"
+        confirmLabel="Cancel operation"
+        confirmVariant="danger"
+        onClose={() => setAsking(false)}
+        onConfirm={() => {
+          setAsking(false);
+          run(client.cancelBulkMembershipJob);
+        }}
+      />
       {view && <JobResultsPanel job={job} view={view} onViewChange={onViewChange} />}
     </ReportCard>
   );

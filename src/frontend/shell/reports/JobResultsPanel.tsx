@@ -67,7 +67,7 @@ export function JobResultsPanel({ job, view, onViewChange }: JobResultsPanelProp
   );
 }
 
-function TaskRow({ task }: { task: BulkMembershipTaskRecord }) {
+export function TaskRow({ task }: { task: BulkMembershipTaskRecord }) {
   const failed = task.failedUsers.length;
   return (
     <div className={styles.task}>

@@ -1,4 +1,4 @@
-import { act, renderHook, screen } from '@testing-library/react';
+import { act, render, renderHook, screen } from '@testing-library/react';
 import { Profiler } from 'react';
 import { expect, it, vi } from 'vitest';
 import type { BulkProgressEvent } from '../../../shared/events';
@@ -15,6 +15,7 @@ import {
 } from '../../foundation/stores';
 import { deferred, renderInPage, scriptBridge } from '../../foundation/testing';
 import { BulkJobReportCard } from './BulkJobReportCard';
+import { TaskRow } from './JobResultsPanel';
 import { OperationReportsHost } from './OperationReportsHost';
 import { syncMembershipOperations } from './syncMembershipOperations';
 import { useJobResults } from './useJobResults';
@@ -165,7 +166,41 @@ it.each([
   );
   renderInPage(view);
   screen.getByText('96/96 assignments');
+  expect(screen.queryByText(/2 requests$/) !== null).toBe(status === 'completed');
   screen.getByText(text);
+});
+
+it('cancels a job only after a question that says what is left out', async () => {
+  bridge.answer('td:bulkMembershipJobs:cancel', undefined);
+  bridge.answer('td:bulkMembershipJobs:list', []);
+  const job = { ...jobRecord, succeededAssignments: 10 };
+  renderInPage(<BulkJobReportCard job={job} view={null} onViewChange={() => {}} />);
+  const press = (name: string) => act(async () => screen.getByRole('button', { name }).click());
+  await press('Cancel');
+  screen.getByText(/^23 assignments of 33 will be left out/);
+  await press('Go on');
+  expect([screen.queryByRole('dialog'), bridge.calls('td:bulkMembershipJobs:cancel')]).toEqual([null, []]);
+  await press('Cancel');
+  await press('Cancel operation');
+  expect(bridge.calls('td:bulkMembershipJobs:cancel')).toEqual([{ jobId: 'j' }]);
+});
+
+it('words Telegram’s codes, and promises a retry only where it can help', async () => {
+  const failures = [
+    ['not_mutual_contact', 'USER_NOT_MUTUAL_CONTACT', /^They have left before/, null],
+    ['telegram_error', 'CHAT_MEMBER_ADD_FAILED', /^Telegram did not accept/, 'Retry available'],
+    ['legacy_repair_deferred', 'Repair it first.', /^Repair it first/, 'Rerun subgroup action'],
+  ] as const;
+  const failedUsers = failures.map(([errorCode, errorMessage], userId) => ({
+    userId,
+    errorCode,
+    errorMessage,
+  }));
+  render(<TaskRow task={{ ...task('a'), failedUsers }} />);
+  for (const [, , sentence, tag] of failures) {
+    const row = screen.getByText(sentence).parentElement!;
+    expect(row.querySelector('small')?.textContent ?? null).toBe(tag);
+  }
 });
 
 it('keeps the focus at a job whose buttons change, and announces its rest', async () => {

@@ -64,7 +64,7 @@ export function createActivityCacheRepository(db: Db, clock: Pick<Clock, 'now'>)
       const position = BigInt(readPosition);
       const list = (range: { afterPosition?: string; limit?: number }) =>
         selectVisible(viewerId, orgId, showsContacts, range).map((text) =>
-          withUnreadMark(JSON.parse(text), position, viewerId),
+          withUnreadMark(describeRemovedChat(db, JSON.parse(text)), position, viewerId),
         );
       return {
         entries: list({ limit }),
@@ -244,6 +244,24 @@ function areContactsCurrent(db: Db, viewerId: string, orgId: string): boolean {
     .pluck()
     .get(viewerId, orgId);
   return contacts === 'SYNCED';
+}
+
+/**
+ * Names a removed chat, which the page no longer knows. A group that has become a supergroup was only replaced in the
+ * workspace, and counts as updated.
+ */
+function describeRemovedChat(db: Db, entry: WorkspaceActivityEntry): WorkspaceActivityEntry {
+  const { category, action, targetId } = entry.payload;
+  if (category !== 'chat' || action !== 'removed') return entry;
+  const chat = prepared<{ title: string; isUpgraded: number | null }>(
+    db,
+    `SELECT title, json_extract(basic.raw_json, '$.upgraded_to_supergroup_id') > 0 AS isUpgraded
+     FROM group_chats JOIN td_chats ON chat_id = telegramChatId
+     LEFT JOIN td_basic_groups AS basic USING (basic_group_id) WHERE id = ?`,
+  ).get(targetId);
+  if (!chat) return entry;
+  const described = { targetName: chat.title, action: chat.isUpgraded ? 'updated' : action };
+  return { ...entry, payload: { ...entry.payload, ...described } };
 }
 
 /** The viewer's own actions never count as unread. */

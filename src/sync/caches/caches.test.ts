@@ -356,6 +356,28 @@ describe('the activity feed', () => {
     ).run();
   });
 
+  it('names removed chats, and takes no upgraded group for one', () => {
+    db.exec(`INSERT INTO group_chats (id, organizationId, telegramChatId, status)
+        VALUES ('c1', 'org', '-5', 'removed'), ('c2', 'org', '-6', 'removed');
+      INSERT INTO td_chats (chat_id, title, raw_json) VALUES
+        ('-5', 'Choir', '{"type":{"basic_group_id":5}}'), ('-6', 'Fair', '{"type":{"basic_group_id":6}}');
+      INSERT INTO td_basic_groups (basic_group_id, raw_json) VALUES
+        ('5', '{"upgraded_to_supergroup_id":0}'), ('6', '{"upgraded_to_supergroup_id":9}')`);
+    const removal = (targetId: string) => ({
+      payload: { category: 'chat', action: 'removed', actorId: '2', targetId },
+    });
+    const entries = [entry('1', removal('c1')), entry('2', removal('c2')), entry('3', removal('c3'))];
+    feed().apply('1', orgId, page({ entries }), 'sync', null);
+    const shown = feed()
+      .read('1', orgId)
+      .entries.map(({ payload }) => [payload.action, payload.targetName]);
+    expect(shown).toEqual([
+      ['removed', undefined],
+      ['updated', 'Fair'],
+      ['removed', 'Choir'],
+    ]);
+  });
+
   it('shows members what they may see, and their own doings as read', () => {
     const deleted = { action: 'contact_deleted' };
     const entries = [

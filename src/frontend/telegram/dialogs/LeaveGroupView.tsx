@@ -82,7 +82,7 @@ function LeaveQuestion({
   const group = <strong dir="auto">{chat.title}</strong>;
   const consequence = () => {
     if (hasTransferred) return <>The new owner is appointed. You are still a member of {group}.</>;
-    if (!owns) return `Are you sure you want to leave this ${kind}?`;
+    if (!owns) return <>Are you sure you want to leave {group}?</>;
     if (successor && isTransferable)
       return (
         <>

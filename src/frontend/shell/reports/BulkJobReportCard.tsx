@@ -60,8 +60,8 @@ export function BulkJobReportCard({ job, view, onViewChange }: BulkJobReportCard
   const [isAsking, setAsking] = useState(false);
   const { cancelledAssignments: leftOut } = job;
   const done = succeeded + failed + leftOut;
-  // In a cancelled job, those that were never sent count as completed.
-  const requests = job.status === 'cancelled' ? [] : [`${job.completedTasks}/${job.totalTasks} requests`];
+  // Requests that were left out count as completed.
+  const requests = hasEnded(job) && leftOut > 0 ? [] : [`${job.completedTasks}/${job.totalTasks} requests`];
   const waiting = waitingText(job);
   const title = titleOfJob(job);
   const actions = useRef<HTMLDivElement>(null);
@@ -115,7 +115,7 @@ export function BulkJobReportCard({ job, view, onViewChange }: BulkJobReportCard
       <ConfirmDialog
         isOpen={isAsking && !hasEnded(job)}
         title="Cancel this operation?"
-        message={`${formatCount(total - done, 'assignment')} of ${total} will be left out. This can't be taken back.`}
+        message={`${total - done} of ${formatCount(total, 'assignment')} will be left out. This can't be taken back.`}
         cancelLabel="Go on"
         confirmLabel="Cancel operation"
         confirmVariant="danger"

@@ -58,7 +58,7 @@ export function JobResultsPanel({ job, view, onViewChange }: JobResultsPanelProp
           <Virtuoso
             data={items}
             computeItemKey={(_, task) => task.taskId}
-            itemContent={(_, task) => <TaskRow task={task} />}
+            itemContent={(_, task) => <TaskRow task={task} isRetryOffered={job.status !== 'cancelled'} />}
             endReached={loadMore}
           />
         </div>
@@ -67,7 +67,12 @@ export function JobResultsPanel({ job, view, onViewChange }: JobResultsPanelProp
   );
 }
 
-export function TaskRow({ task }: { task: BulkMembershipTaskRecord }) {
+interface TaskRowProps {
+  task: BulkMembershipTaskRecord;
+  isRetryOffered: boolean;
+}
+
+export function TaskRow({ task, isRetryOffered }: TaskRowProps) {
   const failed = task.failedUsers.length;
   return (
     <div className={styles.task}>
@@ -79,14 +84,14 @@ export function TaskRow({ task }: { task: BulkMembershipTaskRecord }) {
           {task.successCount}/{task.logicalCount} succeeded ·{' '}
           {failed > 0 ? `${failed} failed` : humanizeCode(task.status)}
         </span>
-        <span>Attempt {task.attemptCount}</span>
+        {task.attemptCount > 0 && <span>Attempt {task.attemptCount}</span>}
       </p>
       {task.failedUsers.map(({ userId, userLabel, errorCode, errorMessage }) => (
         <div key={userId} className={styles.outcome}>
           <span>{userLabel || `User ${userId}`}</span>
           <p>{refusalSentence(errorMessage)}</p>
           {needsManualRerun(errorCode) && <small data-tone="warning">Rerun subgroup action</small>}
-          {isRetryableMembershipFailure(errorCode) && <small>Retry available</small>}
+          {isRetryOffered && isRetryableMembershipFailure(errorCode) && <small>Retry available</small>}
         </div>
       ))}
     </div>

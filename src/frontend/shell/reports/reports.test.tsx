@@ -166,7 +166,7 @@ it.each([
   );
   renderInPage(view);
   screen.getByText('96/96 assignments');
-  expect(screen.queryByText(/2 requests$/) !== null).toBe(status === 'completed');
+  expect(screen.queryByText(/requests$/)).toBeNull(); // it counts those that were never sent, too
   screen.getByText(text);
 });
 
@@ -177,7 +177,7 @@ it('cancels a job only after a question that says what is left out', async () =>
   renderInPage(<BulkJobReportCard job={job} view={null} onViewChange={() => {}} />);
   const press = (name: string) => act(async () => screen.getByRole('button', { name }).click());
   await press('Cancel');
-  screen.getByText(/^23 assignments of 33 will be left out/);
+  screen.getByText(/^23 of 33 assignments will be left out/);
   await press('Go on');
   expect([screen.queryByRole('dialog'), bridge.calls('td:bulkMembershipJobs:cancel')]).toEqual([null, []]);
   await press('Cancel');
@@ -196,7 +196,7 @@ it('words Telegram’s codes, and promises a retry only where it can help', asyn
     errorCode,
     errorMessage,
   }));
-  render(<TaskRow task={{ ...task('a'), failedUsers }} />);
+  render(<TaskRow isRetryOffered task={{ ...task('a'), failedUsers }} />);
   for (const [, , sentence, tag] of failures) {
     const row = screen.getByText(sentence).parentElement!;
     expect(row.querySelector('small')?.textContent ?? null).toBe(tag);

@@ -154,7 +154,7 @@ it('tells of a colleague’s deed on the overview and at the bell, until it was 
       .last()
       .evaluate((list) => list.scrollTo(0, list.scrollHeight));
     await page.locator('[data-unread-cursor]').evaluateAll((rows) => {
-      for (const row of rows) row.dispatchEvent(new MouseEvent('mouseover', { bubbles: true }));
+      for (const row of rows) row.dispatchEvent(new MouseEvent('mousemove', { bubbles: true }));
     });
     await page.getByRole('dialog').getByRole('listitem').last().scrollIntoViewIfNeeded(); // loads what is older
     return badge.count();

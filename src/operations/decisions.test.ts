@@ -6,7 +6,9 @@ import { UnsteadyProgram } from '../../sandbox/unsteady-program';
 import { addOwnGroups, plainMembers } from '../../sandbox/workspace-session';
 import { generateWorld } from '../../sandbox/world';
 import { createRandom } from '../../sandbox/world/random';
+import { getDb } from '../services/sqlite';
 import { systemClock } from '../shared/concurrency';
+import { readOrgSyncState } from '../sync';
 
 vi.mock('./jobs', async (original) =>
   (await import('../../sandbox/job-clock')).runByJobClock(await original()),
@@ -21,11 +23,13 @@ const [firstSeed, lastSeed] = (process.env.DECISION_SEEDS ?? '4-6').split('-').m
   number,
 ];
 const seeds = Array.from({ length: lastSeed - firstSeed + 1 }, (_, index) => firstSeed + index);
+/** For what takes a moment, but longer on a busy machine. */
+const PATIENCE = { timeout: 20_000 };
 const CALMS = 3;
 const ACTS_BETWEEN = 6;
 
 const world = generateWorld({ workspaceSizes: [24, 24] });
-const groups = addOwnGroups(world, 'supergroup', 4 * seeds.length + 4);
+const groups = addOwnGroups(world, 'supergroup', 4 * seeds.length + 24);
 const [ownWorkspace, otherWorkspace] = world.workspaces as [
   (typeof world.workspaces)[0],
   (typeof world.workspaces)[0],
@@ -417,6 +421,144 @@ it.each(seeds)(
   },
   120_000,
 );
+
+describe('when another workspace has the chat, too', () => {
+  const [member, newcomer] = people as [string, string];
+  const otherId = otherWorkspace.id;
+  const act = (organizationId: string, field: string, input: object) =>
+    stage.backend.act(colleagues.get(organizationId)!, field, { input: { organizationId, ...input } });
+  const isOtherLoaded = () => Boolean(readOrgSyncState(getDb(), otherId)?.cursor);
+
+  async function invite(organizationId: string, userId: string, accepts = true): Promise<void> {
+    const role = userId === world.userId ? 'admin' : 'member';
+    await act(organizationId, 'addUsersToOrg', { targetUserTelegramIds: [userId], role });
+    const input = { organizationId };
+    if (accepts) await stage.backend.act(userId, 'acceptWorkspaceInvitation', { input });
+  }
+
+  /** Somebody who is in a chat of the user's own workspace, and in one that the other workspace is to have, too. */
+  async function begin() {
+    const [common, own] = groups.splice(-2) as [string, string];
+    const program = new UnsteadyProgram(stage, createRandom(1));
+    onTestFinished(() => program.session.quit());
+    const enter = async ({ organizationId, subgroupId }: Place) => {
+      const isInside = stage.backend.world.workspace(organizationId)!.memberOf(member);
+      if (!isInside) await invite(organizationId, member);
+      await act(organizationId, 'addUsersToSubgroup', { subgroupId, targetUserTelegramIds: [member] });
+    };
+    const place = await createPlace(ownWorkspace.id, [common, own]);
+    await enter(place);
+    for (const chatId of [common, own]) stage.telegram.as(world.userId).adds(chatId, member);
+    await program.start();
+    return {
+      program,
+      share: async () => enter(await createPlace(otherId, [common])),
+      decide(action: 'add' | 'remove', userId: string) {
+        const { subgroupId } = place;
+        const input = {
+          requestId: `${action} ${common}`,
+          organizationId: ownWorkspace.id,
+          userIds: [userId],
+        };
+        return program.decide({ ...input, action, ...(action === 'add' && { subgroupId }) });
+      },
+      async findMembers() {
+        const found = await Promise.all([common, own].map(program.session.newcomersOf));
+        return found.map((userIds) => userIds.filter((userId) => people.includes(userId)));
+      },
+    };
+  }
+
+  /** Opens the other workspace, and goes back before its members have come. */
+  async function glanceAtOther({ session }: UnsteadyProgram): Promise<void> {
+    const { backend } = stage;
+    const release = backend.hold('SnapshotMemberships');
+    const count = backend.requests('SnapshotMemberships').length;
+    const opening = session.open(otherId);
+    await backend.arrived('SnapshotMemberships', count + 1);
+    const returning = session.open(ownWorkspace.id);
+    release();
+    await Promise.all([opening, returning]);
+    expect(isOtherLoaded()).toBe(false);
+  }
+
+  const ousted = { targetUserTelegramId: world.userId };
+  const isOtherListed = () => getDb().prepare('SELECT 1 FROM organizations WHERE id = ?').get(otherId);
+
+  type Share = () => Promise<void>;
+  it.each<[string, (program: UnsteadyProgram, share: Share) => Promise<void>]>([
+    ['was never opened here', (_program, share) => share()],
+    [
+      'was left while it was loading',
+      async (program, share) => {
+        await share();
+        await glanceAtOther(program);
+      },
+    ],
+    [
+      'has got the chat since it was open',
+      async (program, share) => {
+        await program.open(otherId);
+        await program.open(ownWorkspace.id);
+        await share();
+      },
+    ],
+    [
+      'has just taken the user back',
+      async (program, share) => {
+        await program.open(otherId);
+        await program.open(ownWorkspace.id);
+        await share();
+        await act(otherId, 'removeUserFromOrg', ousted);
+        await vi.waitUntil(() => !isOtherListed(), PATIENCE);
+        await invite(otherId, world.userId);
+        await vi.waitUntil(isOtherListed, PATIENCE);
+      },
+    ],
+  ])('a removal from the one keeps somebody who is in the other, which %s', async (_case, prepare) => {
+    const { program, share, decide, findMembers } = await begin();
+    await prepare(program, share);
+    await decide('remove', member);
+    await program.work(100);
+    expect(await findMembers()).toEqual([[member], []]);
+  });
+
+  it('a removal waits for no workspace that the user is only invited to', async () => {
+    const { program, share, decide, findMembers } = await begin();
+    await share();
+    await program.open(otherId);
+    await program.open(ownWorkspace.id);
+    await program.quit();
+    await act(otherId, 'removeUserFromOrg', ousted);
+    await invite(otherId, world.userId, false);
+    await program.start();
+    await decide('remove', member);
+    await program.work(100);
+    expect(await findMembers()).toEqual([[], []]);
+    await stage.backend.act(world.userId, 'acceptWorkspaceInvitation', {
+      input: { organizationId: otherId },
+    });
+  });
+
+  it('an addition does not depend on it, and a removal says that it waits', async () => {
+    const { program, share, decide, findMembers } = await begin();
+    await share();
+    await glanceAtOther(program);
+    const recover = stage.backend.fail('SnapshotMemberships', { kind: 'http', status: 502 }, Infinity);
+    await decide('remove', member);
+    await decide('add', newcomer);
+    const readJobs = () => program.session.ask('td:bulkMembershipJobs:list');
+    await vi.waitUntil(async () => {
+      await program.work(1);
+      return (await readJobs())[0]?.status === 'completed';
+    }, PATIENCE);
+    expect(await readJobs()).toMatchObject([{ action: 'add' }, { holdReason: 'workspace_unknown' }]);
+    expect(await findMembers()).toEqual([[member, newcomer].sort(), [member, newcomer].sort()]);
+    recover();
+    await program.work(200);
+    expect(await findMembers()).toEqual([[member, newcomer].sort(), [newcomer]]);
+  });
+});
 
 describe('while Telegram lets a removal wait', () => {
   const { id: organizationId, creatorId } = otherWorkspace;

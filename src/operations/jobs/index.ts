@@ -2,4 +2,4 @@
 // the `queue`, the executor sends each, and `task` computes its new state from the answer.
 
 export { BulkMembershipJobRunner } from './job-runner';
-export type { JobWorkspaces } from './workspaces';
+export type { JobKind, JobWorkspaces } from './workspaces';

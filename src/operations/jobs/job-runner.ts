@@ -30,7 +30,7 @@ import {
   type QueuedTask,
   recoverTasks,
   switchAccount,
-  workspacesWithWork,
+  unfinishedJobs,
 } from './queue';
 import { TaskExecutor } from './task-executor';
 import type { JobWorkspaces } from './workspaces';
@@ -220,8 +220,9 @@ export class BulkMembershipJobRunner {
         : [];
       if (isPruningDue) pruneJobs(db, accountId, now);
       const switched = switchAccount(db, accountId, now);
-      const unknown = workspacesWithWork(db, accountId).filter((id) => !this.workspaces?.isCurrent(id));
-      return [...recovered, ...switched, ...holdForWorkspaces(db, accountId, unknown)];
+      const waiting = unfinishedJobs(db, accountId).filter((job) => !this.workspaces?.isCurrent(job));
+      const waitingIds = waiting.map(({ jobId }) => jobId);
+      return [...recovered, ...switched, ...holdForWorkspaces(db, accountId, waitingIds)];
     });
     this.recoveredAccountId = accountId;
     if (isPruningDue) this.nextPruneAt = now + PRUNE_INTERVAL_MS;

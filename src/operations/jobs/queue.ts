@@ -15,7 +15,7 @@ import {
   waiting,
   withdrawn,
 } from './task';
-import type { DecisionView } from './workspaces';
+import type { DecisionView, JobKind } from './workspaces';
 
 /** How many of a job's tasks are searched for one whose chat is free. */
 const CANDIDATES = 50;
@@ -45,27 +45,25 @@ export function hasWork(db: Db): boolean {
   return prepared(db, sql).get() !== undefined;
 }
 
-/** The workspaces of the account's jobs that could continue. */
-export function workspacesWithWork(db: Db, accountId: string): string[] {
-  return prepared<{ id: string }>(
+/** The account's jobs that could continue. */
+export function unfinishedJobs(db: Db, accountId: string): Array<JobKind & { jobId: string }> {
+  return prepared<JobKind & { jobId: string }>(
     db,
-    `SELECT DISTINCT organization_id AS id FROM td_bulk_membership_jobs
+    `SELECT job_id AS jobId, organization_id AS organizationId, action FROM td_bulk_membership_jobs
      WHERE account_user_id = ? AND status IN ('queued', 'running')`,
-  )
-    .all(accountId)
-    .map(({ id }) => id);
+  ).all(accountId);
 }
 
-/** Records which jobs wait for their workspace. Returns the ids of the jobs for which this has changed. */
-export function holdForWorkspaces(db: Db, accountId: string, unknown: readonly string[]): string[] {
+/** Records which jobs wait for workspaces. Returns the ids of those for which this has changed. */
+export function holdForWorkspaces(db: Db, accountId: string, waitingIds: readonly string[]): string[] {
   return prepared<{ id: string }>(
     db,
     `UPDATE td_bulk_membership_jobs SET hold_reason = iif(hold_reason IS NULL, 'workspace_unknown', NULL)
      WHERE account_user_id = @accountId AND status IN ('queued', 'running')
-       AND (hold_reason IS NULL) = (organization_id IN (SELECT value FROM json_each(@unknown)))
+       AND (hold_reason IS NULL) = (job_id IN (SELECT value FROM json_each(@waiting)))
      RETURNING job_id AS id`,
   )
-    .all({ accountId, unknown: JSON.stringify(unknown) })
+    .all({ accountId, waiting: JSON.stringify(waitingIds) })
     .map(({ id }) => id);
 }
 

@@ -79,7 +79,7 @@ export class TaskExecutor {
     ]);
     if (planned.isJobCancelled) return this.endCancelled(queued, planned, settled);
     // Last, so that nobody's decision comes between this and the request.
-    const isKnown = await workspaces.refresh(queued, planned);
+    const isKnown = this.isActive() && (await workspaces.refresh(queued, planned));
     if (!this.isActive()) return [];
     const task = isKnown && commit((db) => startTask(db, queued, workspaces, unseen, clock.now()));
     if (!task) return [queued.jobId];

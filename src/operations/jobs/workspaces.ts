@@ -10,10 +10,13 @@ export interface DecisionView {
   findOverruled(job: QueuedTask, task: Task): ReadonlySet<number> | null;
 }
 
+/** Which workspaces a job depends on follows from these. */
+export type JobKind = Pick<QueuedTask, 'organizationId' | 'action'>;
+
 /** What the jobs need to know about the workspaces. */
 export interface JobWorkspaces extends DecisionView {
-  /** Whether the workspace's latest decisions could be read when they were last asked for; if not, tries again. */
-  isCurrent(organizationId: string): boolean;
+  /** Whether the latest decisions for such jobs could be read when they were last asked for; if not, tries again. */
+  isCurrent(job: JobKind): boolean;
   /** Whether the user has left the workspace, or it was deleted: it decides nothing any more. */
   isGone(organizationId: string): boolean;
   /** Reads all decisions that concern the task, as close to its request as possible; false when that fails. */

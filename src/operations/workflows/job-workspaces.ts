@@ -1,11 +1,13 @@
 import type { Clock } from '../../shared/concurrency';
 import { logEvent } from '../../shared/log-record';
 import type { SyncSupervisor } from '../../sync';
-import type { JobWorkspaces } from '../jobs';
+import type { JobKind, JobWorkspaces } from '../jobs';
 import type { MembershipRules } from './rules';
 
 /** Until workspaces that could not be read are asked for again. */
 const RETRY_MS = 30_000;
+/** How often workspaces that did not have a chat are asked whether they have it now. */
+const OTHERS_INTERVAL_MS = 60_000;
 
 export interface JobWorkspacesOptions {
   rules: MembershipRules;
@@ -22,52 +24,71 @@ export interface JobWorkspacesOptions {
  */
 export function createJobWorkspaces(options: JobWorkspacesOptions): JobWorkspaces {
   const { rules, supervisor, findReplacement, isUpgradedGroup, clock } = options;
-  /** The workspaces whose changes could be read when they were last asked for. */
+  /** The kinds of jobs whose workspaces could all be read when they were last asked for. */
   const current = new Set<string>();
   const nextTryAt = new Map<string, number>();
+  const lastReadAt = new Map<string, number>();
 
+  const kindOf = ({ organizationId, action }: JobKind) => `${organizationId} ${action}`;
   const isGone = (organizationId: string) =>
-    supervisor.hasWorkspaceList() && !rules.hasWorkspace(organizationId);
+    supervisor.hasWorkspaceList() && !rules.joinedWorkspaces().includes(organizationId);
 
-  async function refreshAll(organizationId: string, others: readonly string[]): Promise<boolean> {
-    const wanted = [...new Set([organizationId, ...others])].filter((id) => !isGone(id));
+  /**
+   * The workspaces whose decisions a job depends on: for a removal all, since the person may belong to the chat in any.
+   * One that this device has not loaded, or not lately, may have got the chat meanwhile.
+   */
+  function sourcesOf({ organizationId, action }: JobKind): string[] {
+    const own = isGone(organizationId) ? [] : [organizationId];
+    return [...new Set([...own, ...(action === 'remove' ? rules.joinedWorkspaces() : [])])];
+  }
+
+  async function isRead(organizationId: string): Promise<boolean> {
     try {
-      await Promise.all(wanted.map((id) => supervisor.refreshOrganization(id)));
-      current.add(organizationId);
+      await supervisor.refreshOrganization(organizationId);
+      lastReadAt.set(organizationId, clock.now());
       return true;
     } catch (error) {
       logEvent('warn', 'membership_job.workspace_not_refreshed', { error });
-      current.delete(organizationId);
-      nextTryAt.set(organizationId, clock.now() + RETRY_MS);
-      return isGone(organizationId);
+      return false;
     }
+  }
+
+  async function refreshAll(job: JobKind, organizationIds: readonly string[]): Promise<boolean> {
+    const kind = kindOf(job);
+    const areRead = (await Promise.all(organizationIds.map(isRead))).every(Boolean);
+    if (areRead) current.add(kind);
+    else current.delete(kind);
+    nextTryAt.set(kind, clock.now() + RETRY_MS);
+    return areRead;
   }
 
   return {
     findReplacement,
     isGone,
 
-    isCurrent(organizationId) {
-      if (current.has(organizationId) || isGone(organizationId)) return true;
-      const isDue = clock.now() >= (nextTryAt.get(organizationId) ?? 0);
+    isCurrent(job) {
+      const kind = kindOf(job);
+      if (current.has(kind)) return true;
+      const isDue = clock.now() >= (nextTryAt.get(kind) ?? 0);
       if (supervisor.hasAuthenticatedSession() && isDue) {
-        nextTryAt.set(organizationId, Number.POSITIVE_INFINITY);
-        void refreshAll(organizationId, []);
+        nextTryAt.set(kind, Number.POSITIVE_INFINITY);
+        void refreshAll(job, sourcesOf(job));
       }
       return false;
     },
 
-    /** A removal also depends on the other workspaces that have the chat: the person may belong there. */
-    refresh({ organizationId, action }, { chatId, managedChatId }) {
-      const chatIds = [chatId, managedChatId ?? chatId];
-      return refreshAll(organizationId, action === 'remove' ? rules.workspacesOf(chatIds) : []);
+    refresh(job, { chatId, managedChatId }) {
+      const concerned = [job.organizationId, ...rules.workspacesOf([chatId, managedChatId ?? chatId])];
+      const readBefore = clock.now() - OTHERS_INTERVAL_MS;
+      const isDue = (id: string) => concerned.includes(id) || (lastReadAt.get(id) ?? 0) < readBefore;
+      return refreshAll(job, sourcesOf(job).filter(isDue));
     },
 
-    findOverruled({ organizationId, subgroupId, action }, { chatId, managedChatId, userIds }) {
+    findOverruled(job, { chatId, managedChatId, userIds }) {
+      const { organizationId, subgroupId, action } = job;
       const decision = { organizationId, action, ...(subgroupId && { subgroupId }) };
       const chatIds = [chatId, managedChatId ?? chatId];
-      const concerned = [organizationId, ...rules.workspacesOf(chatIds)].filter((id) => !isGone(id));
-      if (!concerned.every((id) => rules.isLoaded(id))) return null;
+      if (!sourcesOf(job).every((id) => rules.isLoaded(id))) return null;
       const holds = (userId: string) =>
         isUpgradedGroup(chatId)
           ? rules.holdsFor(decision, userId)

@@ -11,6 +11,12 @@ import { readOrgSyncState } from '../../sync';
 
 const readyStatuses: ReadonlySet<string> = new Set(['SYNCED', 'CATCHING_UP', 'BASELINE_READY']);
 
+/** While a workspace is being loaded, the user's own membership may be missing: an unknown answer counts as accepted. */
+const IS_JOINED = `workspace.status = 'active' AND NOT EXISTS (
+  SELECT 1 FROM memberships AS own
+  WHERE own.organizationId = workspace.id AND own.entityType = 'organization' AND own.entityId = workspace.id
+    AND own.telegramUserId = @viewer AND own.status = 'active' AND own.invitationStatus <> 'accepted')`;
+
 /** The part of a decision that says what should happen where, without the people. */
 export type Decision = Pick<MembershipWorkflowInput, 'organizationId' | 'subgroupId' | 'action'>;
 
@@ -27,10 +33,12 @@ export class MembershipRules {
     private readonly viewer: () => string,
   ) {}
 
-  /** Whether the user has the workspace, as far as the stored list knows. */
-  hasWorkspace(organizationId: string): boolean {
-    const sql = "SELECT 1 FROM organizations WHERE id = ? AND status = 'active'";
-    return prepared(this.getDb(), sql).get(organizationId) !== undefined;
+  /** The workspaces that the user has, as far as the stored list knows; not those that they are only invited to. */
+  joinedWorkspaces(): string[] {
+    const sql = `SELECT id FROM organizations AS workspace WHERE ${IS_JOINED}`;
+    return prepared<{ id: string }>(this.getDb(), sql)
+      .all({ viewer: this.viewer() })
+      .map(({ id }) => id);
   }
 
   /** Whether the copy is whole: while the workspace is being loaded, whoever is missing may still come. */
@@ -206,10 +214,10 @@ export class MembershipRules {
       `SELECT record.organizationId, subgroup.id AS subgroupId
        FROM organizations AS workspace
        JOIN group_chats AS record ON record.organizationId = workspace.id AND record.status = 'active'
-         AND record.telegramChatId IN (SELECT value FROM json_each(?))
+         AND record.telegramChatId IN (SELECT value FROM json_each(@chatIds))
        LEFT JOIN subgroups AS subgroup ON subgroup.id = record.subgroupId AND subgroup.status = 'active'
-       WHERE workspace.status = 'active'`,
-    ).all(JSON.stringify(chatIds));
+       WHERE ${IS_JOINED}`,
+    ).all({ chatIds: JSON.stringify(chatIds), viewer: this.viewer() });
   }
 
   private subgroupRole(

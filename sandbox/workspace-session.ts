@@ -22,7 +22,7 @@ function founders(world: World): string[] {
 /** Gives the user more groups of their own, which are in no workspace. Returns their chat ids. */
 export function addOwnGroups(world: World, kind: TelegramGroup['kind'], count: number): string[] {
   return Array.from({ length: count }, () => {
-    const groupId = String(1_900_000_000 + world.chats.length);
+    const groupId = String(1_800_000_000 + world.chats.length);
     const id = kind === 'basicGroup' ? `-${groupId}` : `-100${groupId}`;
     world.chats.push({
       id,

@@ -1,3 +1,4 @@
+import { randomUUID } from 'node:crypto';
 import { afterAll, beforeAll, describe, expect, it, onTestFinished, vi } from 'vitest';
 import { createStage, type Stage } from '../../sandbox/in-process';
 import { jobClock } from '../../sandbox/job-clock';
@@ -420,6 +421,93 @@ it.each(seeds)(
     }
   },
   120_000,
+);
+
+it.each(seeds)(
+  'gives every place a group of its own, although all have the same name and requests fail (seed %i)',
+  async (seed) => {
+    const { backend, telegram } = stage;
+    const random = createRandom(seed);
+    const program = new UnsteadyProgram(stage, random);
+    const title = `Announcements${seed}`;
+    const places = [
+      await createPlace(ownWorkspace.id, []),
+      await createPlace(ownWorkspace.id, []),
+      await createPlace(otherWorkspace.id, []),
+    ];
+    let isCalm = false;
+    const undos = [
+      telegram.answer('createNewSupergroupChat', async ({ proceed }) => {
+        const roll = isCalm ? 100 : random.between(1, 100);
+        if (roll <= 30) throw new Refusal(429, 'Too Many Requests: retry after 5');
+        if (roll <= 45) throw new Refusal(500, 'Request aborted');
+        const answer = await proceed();
+        if (roll <= 60) throw new Refusal(500, 'Request aborted');
+        return answer;
+      }),
+      ...['OnboardChats', 'AddChatsToSubgroup'].map((name) =>
+        backend.answer(name, ({ proceed }) => {
+          if (!isCalm && random.chance(0.3)) throw new Error('Not now');
+          return proceed();
+        }),
+      ),
+    ];
+    onTestFinished(async () => {
+      for (const undo of undos) undo();
+      await program.session.quit();
+      await jobClock.advance(60_000); // resets Telegram's rate limit
+    });
+    await program.start();
+    const { ask, newcomersOf } = program.session;
+
+    /** Whom the user has put where, by chat. */
+    const wanted = new Map<string, { place: Place | null; userId: string }>();
+    const unfinished = new Set<Place>();
+    const admit = async (chatId: number, place: Place | null) => {
+      const userId = random.pick(people);
+      expect([...wanted.keys()]).not.toContain(String(chatId));
+      wanted.set(String(chatId), { place, userId });
+      await ask('td:bulkAddUsersToChats', { userIds: [userId], chatIds: [chatId], delayMs: 0 });
+    };
+    async function create(place: Place): Promise<void> {
+      const { organizationId, subgroupId } = place;
+      await program.open(organizationId);
+      const command = { kind: 'create', organizationId, subgroupId, title } as const;
+      const { chatId, error } = await ask('org:chatWorkflow', { requestId: randomUUID(), ...command });
+      if (error !== null) return void unfinished.add(place);
+      unfinished.delete(place);
+      await admit(chatId!, place);
+    }
+    async function createByHand(): Promise<void> {
+      isCalm = true;
+      const params = { title, is_forum: false, is_channel: false, description: '' };
+      const chat = await ask('tdlib-invoke', { method: 'createNewSupergroupChat', params });
+      isCalm = false;
+      await admit((chat as { id: number }).id, null);
+    }
+
+    for (let act = 0; act < 15; act++) {
+      await (random.chance(0.2) ? createByHand() : create(random.pick(places)));
+      await jobClock.advance(random.between(1, 5) * 1_000);
+    }
+    isCalm = true;
+    for (const place of unfinished) await create(place);
+
+    const found = await ask('tdlib-invoke', { method: 'searchChats', params: { query: title, limit: 50 } });
+    expect((found as { chat_ids: number[] }).chat_ids.map(String).sort()).toEqual([...wanted.keys()].sort());
+    for (const [chatId, { place, userId }] of wanted) {
+      expect((await newcomersOf(chatId)).filter((id) => people.includes(id))).toEqual([userId]);
+      const records = [ownWorkspace, otherWorkspace].map(({ id }) =>
+        backend.world.workspace(id)!.chatByTelegramId(chatId),
+      );
+      expect(records.map((it) => it?.subgroupId)).toEqual(
+        [ownWorkspace, otherWorkspace].map(({ id }) =>
+          place?.organizationId === id ? place.subgroupId : undefined,
+        ),
+      );
+    }
+  },
+  60_000,
 );
 
 describe('when another workspace has the chat, too', () => {

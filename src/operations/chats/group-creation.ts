@@ -5,6 +5,8 @@ import type { SendRequest } from '../../telegram/requests';
 
 type CreateCommand = ChatCommand & { kind: 'create' };
 
+/** Telegram's errors below this code are refusals; above, it is not known what became of the request. */
+const SERVER_ERROR = 500;
 /** Later, the user may have put the group of an abandoned attempt to another use. */
 const ATTEMPT_COUNTS_SECONDS = 86_400;
 const SEARCH_LIMIT = 50;
@@ -29,7 +31,7 @@ export class GroupCreation {
     const now = await this.telegramTime();
     const begunAt = this.readBegunAt(command);
     if (begunAt !== undefined && now - begunAt < ATTEMPT_COUNTS_SECONDS) {
-      const made = await this.findMade(title, begunAt);
+      const made = await this.findMade(command, begunAt);
       if (made !== null) return made;
     } else {
       const insert =
@@ -37,19 +39,25 @@ export class GroupCreation {
       this.write(insert, { ...keyOf(command), now });
     }
     const { time } = await send('getDefaultMessageAutoDeleteTime');
-    const { id } = await send('createNewSupergroupChat', {
-      title,
-      description,
-      is_forum: false,
-      is_channel: false,
-      location: null,
-      message_auto_delete_time: time,
-      for_import: false,
-    });
-    return id;
+    try {
+      const { id } = await send('createNewSupergroupChat', {
+        title,
+        description,
+        is_forum: false,
+        is_channel: false,
+        location: null,
+        message_auto_delete_time: time,
+        for_import: false,
+      });
+      return id;
+    } catch (error) {
+      const { code = SERVER_ERROR } = error as { code?: number };
+      if (code < SERVER_ERROR) this.finish(command); // nothing was made
+      throw error;
+    }
   }
 
-  /** To be called when the group is in its place: another one of that name is a new one. */
+  /** Ends the record: another group of that name is a new one. To be called when the group is in its place. */
   finish(command: CreateCommand): void {
     this.write(`DELETE FROM group_creations ${ofCommand}`, keyOf(command));
   }
@@ -64,17 +72,35 @@ export class GroupCreation {
     durably(getDb(), () => account.commit(getDb(), (db) => prepared(db, sql).run(parameters)));
   }
 
-  /** The user's own group of that title that was created since then; null if there is none. */
-  private async findMade(title: string, sinceSeconds: number): Promise<number | null> {
+  /**
+   * The first group that was made since then, or null: the user's own, with that title, and not yet put to use, since
+   * others may have the same title.
+   */
+  private async findMade(command: CreateCommand, sinceSeconds: number): Promise<number | null> {
     const { send } = this.options;
+    const { title } = command;
     const { chat_ids } = await send('searchChats', { query: title, limit: SEARCH_LIMIT });
+    const made: Array<{ chat_id: number; date: number }> = [];
     for (const chat_id of chat_ids) {
       const chat = await send('getChat', { chat_id });
       if (chat.title !== title || chat.type._ !== 'chatTypeSupergroup' || chat.type.is_channel) continue;
-      const { date, status } = await send('getSupergroup', { supergroup_id: chat.type.supergroup_id });
-      if (status._ === 'chatMemberStatusCreator' && date >= sinceSeconds) return chat_id;
+      const { supergroup_id } = chat.type;
+      const { date, status } = await send('getSupergroup', { supergroup_id });
+      if (status._ !== 'chatMemberStatusCreator' || date < sinceSeconds) continue;
+      const { member_count } = await send('getSupergroupFullInfo', { supergroup_id });
+      if (member_count <= 1 && !this.isElsewhere(command, chat_id)) made.push({ chat_id, date });
     }
-    return null;
+    return made.sort((one, other) => one.date - other.date)[0]?.chat_id ?? null;
+  }
+
+  /** Whether a workspace has the chat in another place than the one that it is wanted for. */
+  private isElsewhere(command: CreateCommand, chatId: number): boolean {
+    const sql = `SELECT 1 FROM group_chats AS record
+      LEFT JOIN subgroups AS subgroup ON subgroup.id = record.subgroupId AND subgroup.status = 'active'
+      WHERE record.telegramChatId = @chatId AND record.status = 'active'
+        AND (record.organizationId <> @organizationId OR subgroup.id <> @subgroupId)`;
+    const parameters = { ...keyOf(command), chatId: String(chatId) };
+    return prepared(this.options.getDb(), sql).get(parameters) !== undefined;
   }
 
   /** In seconds; this computer's clock may be wrong. */

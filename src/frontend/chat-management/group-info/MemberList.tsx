@@ -3,7 +3,7 @@ import { Virtuoso } from 'react-virtuoso';
 import { AvatarTelegram } from '../../foundation/avatars';
 import { fullName, usernameOf } from '../../foundation/format';
 import type { PagedRows } from '../../foundation/kit';
-import { MemberRow, RoleTag, SkeletonRows, Text } from '../../foundation/ui';
+import { isGone, MemberRow, RoleTag, SkeletonRows, Text, useSteadyList } from '../../foundation/ui';
 import { PremiumBadge } from '../../telegram/preferences';
 import type { GroupAdministrator, GroupMember } from '../group-data';
 import { ReadFailure } from '../panel';
@@ -37,7 +37,9 @@ export function MemberList({
   scroller,
   ...actions
 }: MemberListProps) {
-  const { rows, loadMore, pending } = members;
+  const { loadMore, pending } = members;
+  const list = useRef<HTMLDivElement>(null);
+  const rows = useSteadyList(members.rows, list, ({ user }) => user.id);
   const sentinel = useRef<HTMLDivElement>(null);
   // After a failure the end is still in view, so loading again would repeat without pause.
   const wantsMore = members.hasMore && pending === null && members.error === undefined;
@@ -56,7 +58,7 @@ export function MemberList({
   }, [wantsMore, loadMore, scroller]);
 
   return (
-    <div className={styles.members} data-long-list>
+    <div ref={list} className={styles.members} data-long-list>
       <div style={{ minHeight: rows.length * ROW_HEIGHT_PX }}>
         <Virtuoso
           customScrollParent={scroller}
@@ -64,14 +66,18 @@ export function MemberList({
           fixedItemHeight={ROW_HEIGHT_PX}
           increaseViewportBy={LOOK_AHEAD_PX}
           computeItemKey={(_, { user }) => user.id}
-          itemContent={(_, member) => (
-            <Row
-              member={member}
-              administrator={administrators.get(member.user.id)}
-              isRestricted={restrictedIds.has(member.user.id)}
-              {...actions}
-            />
-          )}
+          itemContent={(_, member) =>
+            isGone(member) ? (
+              <div style={{ height: ROW_HEIGHT_PX }} />
+            ) : (
+              <Row
+                member={member}
+                administrator={administrators.get(member.user.id)}
+                isRestricted={restrictedIds.has(member.user.id)}
+                {...actions}
+              />
+            )
+          }
         />
       </div>
       {(members.loading || pending === 'more') && (

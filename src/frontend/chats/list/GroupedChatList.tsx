@@ -4,18 +4,24 @@ import type * as Td from 'tdlib-types';
 import type { UserSearchItem } from '../../../shared/telegram-records';
 import { CaretDown } from '../../foundation/icons';
 import { isTypingNowhere } from '../../foundation/routes';
-import { returnFocus, useFocusWhen, usePersistentViewActive, useSteadyList } from '../../foundation/ui';
+import {
+  isGone,
+  returnFocus,
+  useFocusWhen,
+  usePersistentViewActive,
+  useSteadyList,
+} from '../../foundation/ui';
 import { ChatListItemBase, type ListDensity, MAIN_LIST, PersonResultRow, ROW_HEIGHT_PX } from '../row';
 import styles from './ChatList.module.css';
 import {
   type ChatGroup,
+  groupKey,
   type ItemRange,
   isPerson,
   itemKey,
-  keepPlaces,
+  keepRowOrder,
   layOutSections,
   locateGroupedItem,
-  rowsOf,
   type Section,
 } from './chatGroup';
 import { useListLoading } from './useListLoading';
@@ -56,8 +62,7 @@ export function GroupedChatList({
   onVisibleChatIdsChanged,
 }: GroupedChatListProps) {
   const frame = useRef<HTMLElement>(null);
-  const groups = useSteadyList(currentGroups, frame, keepPlaces);
-  const currentRows = useMemo(() => new Set(currentGroups.flatMap(rowsOf)), [currentGroups]);
+  const groups = useSteadyList(currentGroups, frame, groupKey, { update: keepRowOrder });
   const [collapsedKeys, setCollapsedKeys] = useState<ReadonlySet<string>>(new Set());
   const sections = useMemo(
     () => layOutSections(groups, collapsible ? collapsedKeys : undefined),
@@ -89,7 +94,7 @@ export function GroupedChatList({
     const row = section?.rows[indexInGroup];
     if (!section || section.isCollapsed) return <div className={styles.hairline} />;
     if (!row) return <ChatGroupStatusRow group={section.group} />;
-    if (!currentRows.has(row)) return <div style={{ height: ROW_HEIGHT_PX[density] }} />;
+    if (isGone(row) || isGone(section.group)) return <div style={{ height: ROW_HEIGHT_PX[density] }} />;
     if (isPerson(row)) return <PersonResultRow item={row} onSelect={onPersonSelect} density={density} />;
     return (
       <ChatListItemBase

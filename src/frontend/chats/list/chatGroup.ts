@@ -44,18 +44,17 @@ export const LOAD_AHEAD_ROWS = 10;
 
 export const isPerson = (row: ChatGroupRow): row is UserSearchItem => 'entityType' in row;
 
-export const rowsOf = ({ rows, chats }: ChatGroup): readonly ChatGroupRow[] => rows ?? chats;
+const rowsOf = ({ rows, chats }: ChatGroup): readonly ChatGroupRow[] => rows ?? chats;
 
 const rowKey = (row: ChatGroupRow) => (isPerson(row) ? `person-${row.userId}` : `chat-${row.id}`);
-const groupKey = ({ id, title }: ChatGroup) => id ?? title;
+export const groupKey = ({ id, title }: ChatGroup) => id ?? title;
 
-/** The current groups with their rows in the places where they were shown. */
-export const keepPlaces = (shown: readonly ChatGroup[], current: readonly ChatGroup[]) =>
-  keepOrder(shown, current, groupKey, (before, now) => {
-    const rows = keepOrder(rowsOf(before), rowsOf(now), rowKey);
-    if (rows === rowsOf(now)) return now;
-    return { ...now, rows, chats: rows.flatMap((row) => (isPerson(row) ? [] : row)) };
-  });
+/** The group with its rows in the order in which they were shown. */
+export function keepRowOrder(before: ChatGroup, now: ChatGroup): ChatGroup {
+  const rows = keepOrder(rowsOf(before), rowsOf(now), rowKey);
+  if (rows === rowsOf(now)) return now;
+  return { ...now, rows, chats: rows.flatMap((row) => (isPerson(row) ? [] : row)) };
+}
 
 export function layOutSections(groups: readonly ChatGroup[], collapsedKeys?: ReadonlySet<string>): Section[] {
   let nextIndex = 0;

@@ -4,7 +4,7 @@ import type { ContactRecord } from '../../../shared/contact-records';
 import { AvatarTelegram } from '../../foundation/avatars';
 import { formatCount } from '../../foundation/format';
 import { Lock } from '../../foundation/icons';
-import { Badge } from '../../foundation/ui';
+import { Badge, isGone, useSteadyList } from '../../foundation/ui';
 import { summaryLastMessagePreview } from '../../telegram/content';
 import { ListDate } from '../../telegram/media';
 import { ContactStatePill } from '../detail';
@@ -17,6 +17,8 @@ const ROW_HEIGHT_PX = 56;
 /** The next page is loaded this many rows before the end is reached. */
 const PREFETCH_ROWS = 10;
 const COLUMNS = ['Name', 'Company', 'Position', 'Subgroup', 'Visibility', 'Known by', 'Last message'];
+
+const contactKey = ({ id }: ContactRecord) => id;
 
 function Header() {
   return (
@@ -34,7 +36,9 @@ function Header() {
 
 export function ContactsTable({ page }: { page: ContactsPageModel }) {
   const lastShown = useRef(0);
-  const { canLoadMore, loadMore, contacts } = page;
+  const table = useRef<HTMLElement>(null);
+  const { canLoadMore, loadMore } = page;
+  const contacts = useSteadyList(page.contacts, table, contactKey);
   const loadAhead = () => {
     if (canLoadMore && lastShown.current >= contacts.length - PREFETCH_ROWS) loadMore();
   };
@@ -46,11 +50,14 @@ export function ContactsTable({ page }: { page: ContactsPageModel }) {
     <>
       <TableVirtuoso
         className={styles.table}
-        data={page.contacts}
+        scrollerRef={(scroller) => {
+          table.current = scroller as HTMLElement | null;
+        }}
+        data={contacts}
         fixedItemHeight={ROW_HEIGHT_PX}
-        computeItemKey={(_, contact) => contact.id}
+        computeItemKey={(_, contact) => contactKey(contact)}
         fixedHeaderContent={Header}
-        itemContent={(_, contact) => <Cells contact={contact} page={page} />}
+        itemContent={(_, contact) => (isGone(contact) ? <td /> : <Cells contact={contact} page={page} />)}
         rangeChanged={({ endIndex }) => {
           lastShown.current = endIndex;
           loadAhead();

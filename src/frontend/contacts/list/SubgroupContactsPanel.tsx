@@ -1,6 +1,7 @@
+import { useRef } from 'react';
 import { Virtuoso, VirtuosoGrid } from 'react-virtuoso';
 import type { ContactRecord } from '../../../shared/contact-records';
-import { Alert, classNames, EmptyState } from '../../foundation/ui';
+import { Alert, classNames, EmptyState, Gap, isGone, useSteadyList } from '../../foundation/ui';
 import { AddSubgroupContactsDialog } from './AddSubgroupContactsDialog';
 import { ContactCard, ContactRow } from './ContactCard';
 import { ContactOverlays } from './ContactOverlays';
@@ -30,23 +31,23 @@ function SubgroupContacts({
   canManage = true,
 }: SubgroupContactsPanelProps) {
   const list = useSubgroupContacts(subgroup, externalAddOpen, onExternalAddClose);
+  const panel = useRef<HTMLDivElement>(null);
+  const contacts = useSteadyList(list.contacts, panel, ({ id }) => id);
   const Item = expanded ? ContactCard : ContactRow;
   const items = {
     className: styles.scroller,
-    data: list.contacts,
+    data: contacts,
     computeItemKey: (_: number, contact: ContactRecord) => contact.id,
-    itemContent: (_: number, contact: ContactRecord) => (
-      <Item
-        contact={contact}
-        list={list}
-        menuItems={list.menuOf(contact, { onRemove: () => list.removeFromSubgroup(contact) })}
-      />
-    ),
+    itemContent(_: number, contact: ContactRecord) {
+      const menuItems = list.menuOf(contact, { onRemove: () => list.removeFromSubgroup(contact) });
+      const item = <Item contact={contact} list={list} menuItems={menuItems} />;
+      return isGone(contact) ? <Gap>{item}</Gap> : item;
+    },
   };
 
   function renderContacts() {
     if (list.loading) return <EmptyState tone="loading" title="Loading contacts…" />;
-    if (list.contacts.length === 0)
+    if (contacts.length === 0)
       return (
         <NoContacts
           description={canManage ? undefined : 'You are unable to manage contacts in this subgroup'}
@@ -56,7 +57,7 @@ function SubgroupContacts({
   }
 
   return (
-    <div className={classNames(styles.page, styles.inPanel)}>
+    <div ref={panel} className={classNames(styles.page, styles.inPanel)}>
       {list.message && <Alert severity="error">{list.message}</Alert>}
       {renderContacts()}
       {list.addCandidates && (

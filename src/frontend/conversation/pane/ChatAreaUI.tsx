@@ -110,7 +110,7 @@ export function ChatAreaUI(props: ChatAreaUIProps) {
           onSearchClick={toggleSearch}
         />
       )}
-      {topicPicker && forum.hasForumTabs && <TopicTabBar {...topicPicker} />}
+      {topicPicker && forum.hasForumTabs && <TopicTabBar key={chatId} {...topicPicker} />}
       {chat && isSearchOpen && (
         <ChatSearchBar
           key={resetKey}
@@ -128,7 +128,7 @@ export function ChatAreaUI(props: ChatAreaUIProps) {
         {/* Comments lie over the conversation, which keeps its reading place and what is being written. */}
         <PersistentView active={!openPost} mode="measured" style={{ overflow: 'visible' }}>
           <div className={styles.body}>
-            {topicPicker && !forum.hasForumTabs && <TopicList {...topicPicker} />}
+            {topicPicker && !forum.hasForumTabs && <TopicList key={chatId} {...topicPicker} />}
             <div className={styles.column}>
               <PinBar
                 key={resetKey}

@@ -1,9 +1,10 @@
 // The two topic pickers: tabs above the messages, or a list beside them.
-import { type ComponentType, memo } from 'react';
+import { type ComponentType, memo, type RefObject, useRef } from 'react';
+import type { ForumTopicRow } from '../../../shared/telegram-records';
 import { Edit } from '../../foundation/icons';
 import { useClock } from '../../foundation/kit';
 import { composerDraftKey, useComposerDraftsStore } from '../../foundation/stores';
-import { ButtonGrid, rowListProps } from '../../foundation/ui';
+import { ButtonGrid, Gap, isGone, rowListProps, useSteadyList } from '../../foundation/ui';
 import { topicIconColorHex } from '../../telegram/preferences';
 import { TopicContextMenu } from './TopicContextMenu';
 import { TopicIcon, TopicMarks } from './TopicMarks';
@@ -24,8 +25,10 @@ interface PickerProps {
 }
 
 export const TopicTabBar = memo(function TopicTabBar({ forum, isChatMuted }: PickerProps) {
+  const bar = useRef<HTMLDivElement>(null);
   return (
     <ButtonGrid
+      ref={bar}
       role="navigation"
       className={styles.tabBar}
       aria-label="Topics"
@@ -42,15 +45,16 @@ export const TopicTabBar = memo(function TopicTabBar({ forum, isChatMuted }: Pic
         <span aria-hidden="true">💬</span>
         All
       </button>
-      {topicButtons(forum, { isChatMuted, className: styles.tab, Content: TabContent })}
+      <TopicButtons {...{ forum, isChatMuted }} list={bar} className={styles.tab} Content={TabContent} />
     </ButtonGrid>
   );
 });
 
 export const TopicList = memo(function TopicList({ forum, isChatMuted }: PickerProps) {
+  const list = useRef<HTMLElement>(null);
   return (
-    <nav className={styles.list} aria-label="Topics" {...rowListProps}>
-      {topicButtons(forum, { isChatMuted, className: styles.row, Content: RowContent })}
+    <nav ref={list} className={styles.list} aria-label="Topics" {...rowListProps}>
+      <TopicButtons {...{ forum, isChatMuted, list }} className={styles.row} Content={RowContent} />
     </nav>
   );
 });
@@ -62,23 +66,37 @@ interface TopicButtonProps extends TopicProps {
   onSelect(threadId: number): void;
 }
 
-const topicButtons = (
-  { topics, ownStatus, selectedThreadId, selectTopic, leaveTopic }: Forum,
-  look: Pick<TopicButtonProps, 'className' | 'Content' | 'isChatMuted'>,
-) =>
-  topics
+interface TopicButtonsProps extends PickerProps, Pick<TopicButtonProps, 'className' | 'Content'> {
+  list: RefObject<HTMLElement | null>;
+}
+
+const topicKey = ({ chatId, messageThreadId }: ForumTopicRow) => `${chatId}:${messageThreadId}`;
+
+function TopicButtons({ forum, list, ...look }: TopicButtonsProps) {
+  const { ownStatus, selectedThreadId, selectTopic, leaveTopic } = forum;
+  const { Content, className, isChatMuted } = look;
+  return useSteadyList(forum.topics, list, topicKey)
     .filter((topic) => !(topic.isHidden && topic.isGeneral))
-    .map((topic) => (
-      <TopicButton
-        key={`${topic.chatId}:${topic.messageThreadId}`}
-        {...look}
-        topic={topic}
-        ownStatus={ownStatus}
-        isSelected={topicThreadId(topic) === selectedThreadId}
-        onSelect={selectTopic}
-        onDeleted={leaveTopic}
-      />
-    ));
+    .map((topic) =>
+      isGone(topic) ? (
+        <Gap key={topicKey(topic)}>
+          <div className={className}>
+            <Content {...{ topic, isChatMuted }} />
+          </div>
+        </Gap>
+      ) : (
+        <TopicButton
+          key={topicKey(topic)}
+          {...look}
+          topic={topic}
+          ownStatus={ownStatus}
+          isSelected={topicThreadId(topic) === selectedThreadId}
+          onSelect={selectTopic}
+          onDeleted={leaveTopic}
+        />
+      ),
+    );
+}
 
 /** Memoized: a forum may have hundreds of topics, and updates with every message. */
 const TopicButton = memo(function TopicButton(props: TopicButtonProps) {

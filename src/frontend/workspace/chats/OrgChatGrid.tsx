@@ -103,6 +103,7 @@ function ChatsOfQuery({
         <CardGrid
           label="Group chats"
           cells={cells}
+          isLive
           metrics={METRICS}
           renderCell={renderCell}
           onRange={prefetch}

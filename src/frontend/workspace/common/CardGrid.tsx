@@ -1,6 +1,6 @@
 import { type ReactNode, useEffect, useEffectEvent, useLayoutEffect, useMemo, useRef, useState } from 'react';
 import { sameEntries } from '../../../shared/equality';
-import { usePersistentViewActive } from '../../foundation/ui';
+import { isGone, usePersistentViewActive, useSteadyList } from '../../foundation/ui';
 import { GRID_OVERSCAN } from '../../workspace-kit/action-bar';
 import styles from './CardGrid.module.css';
 import {
@@ -17,6 +17,8 @@ import {
 interface CardGridProps<Cell> {
   label: string;
   cells: readonly Cell[];
+  /** Its order changes at once, also while somebody aims at a card. */
+  isLive?: boolean;
   metrics: GridMetrics;
   renderCell(cell: Cell): ReactNode;
   /** Called when the laid-out range or the cells change, but never while the grid is hidden. */
@@ -26,12 +28,14 @@ interface CardGridProps<Cell> {
 /** A scrolling grid that renders only the cards near the view, and keeps them in place during reordering. */
 export function CardGrid<Cell extends GridCell>({
   label,
-  cells,
+  cells: currentCells,
+  isLive,
   metrics,
   renderCell,
   onRange,
 }: CardGridProps<Cell>) {
   const scroller = useRef<HTMLElement>(null);
+  const cells = useSteadyList(currentCells, scroller, ({ key }) => key, { isLive });
   const [view, setView] = useState({ columns: 1, height: 0 });
   const [scrolledRows, setScrolledRows] = useState(0);
   const { minColumnWidth, rowHeight } = metrics;
@@ -99,7 +103,7 @@ export function CardGrid<Cell extends GridCell>({
                 width: `${share}%`,
               }}
             >
-              {renderCell(cell)}
+              {!isGone(cell) && renderCell(cell)}
             </div>
           );
         })}

@@ -63,6 +63,7 @@ export function MemberGrid({
         key={contextKey}
         label={isLoading ? 'Loading organization members' : 'Members'}
         cells={cells}
+        isLive={placeholders > 0 || hasLastCard}
         metrics={METRICS}
         onRange={directory.onRange}
         renderCell={({ key, isPlaceholder }) =>

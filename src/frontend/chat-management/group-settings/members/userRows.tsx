@@ -4,7 +4,16 @@ import { nameMatcher } from '../../../../shared/fold';
 import { AvatarTelegram } from '../../../foundation/avatars';
 import { fullName, usernameOf } from '../../../foundation/format';
 import { Users } from '../../../foundation/icons';
-import { EmptyState, MemberRow, SearchBar, SettingsCard, useFocusSuccession } from '../../../foundation/ui';
+import {
+  EmptyState,
+  Gap,
+  isGone,
+  MemberRow,
+  SearchBar,
+  SettingsCard,
+  useFocusSuccession,
+  useSteadyList,
+} from '../../../foundation/ui';
 
 /** Whether the user's name or username contains the text, as typed. */
 export function matchesName(user: Td.user, text: string): boolean {
@@ -34,22 +43,26 @@ export function UserList({ emptyText, isLoading, ...rows }: UserListProps) {
   );
 }
 
-function UserRows({ users, avatarSize = 40, isLong, onChoose, endOf }: UserListProps) {
+function UserRows({ users: currentUsers, avatarSize = 40, isLong, onChoose, endOf }: UserListProps) {
   const list = useRef<HTMLDivElement>(null);
   useFocusSuccession(list);
+  const users = useSteadyList(currentUsers, list, ({ id }) => id);
   return (
     <div ref={list} data-long-list={isLong}>
       <SettingsCard>
-        {users.map((user) => (
-          <MemberRow
-            key={user.id}
-            avatar={<AvatarTelegram user={user} size={avatarSize} />}
-            name={fullName(user)}
-            onClick={onChoose && (() => onChoose(user))}
-          >
-            {endOf?.(user)}
-          </MemberRow>
-        ))}
+        {users.map((user) => {
+          const row = (
+            <MemberRow
+              key={user.id}
+              avatar={<AvatarTelegram user={user} size={avatarSize} />}
+              name={fullName(user)}
+              onClick={onChoose && (() => onChoose(user))}
+            >
+              {endOf?.(user)}
+            </MemberRow>
+          );
+          return isGone(user) ? <Gap key={user.id}>{row}</Gap> : row;
+        })}
       </SettingsCard>
     </div>
   );

@@ -1,18 +1,16 @@
 import { act, render } from '@testing-library/react';
 import { useRef } from 'react';
 import { afterEach, beforeEach, expect, it, vi } from 'vitest';
-import { keepOrder, useSteadyList } from './useSteadyList';
+import { isGone, useSteadyList } from './useSteadyList';
 
 type Row = { id: string; text?: string };
-
-const keep = (shown: readonly Row[], current: readonly Row[]) => keepOrder(shown, current, ({ id }) => id);
 
 function List({ rows }: { rows: readonly Row[] }) {
   const list = useRef<HTMLUListElement>(null);
   return (
     <ul ref={list}>
-      {useSteadyList(rows, list, keep).map(({ id, text }) => (
-        <li key={id}>{text ?? id}</li>
+      {useSteadyList(rows, list, ({ id }) => id).map((row) => (
+        <li key={row.id}>{isGone(row) ? '_' : (row.text ?? row.id)}</li>
       ))}
     </ul>
   );
@@ -46,9 +44,9 @@ it('follows others while nobody aims in it', () => {
 it('keeps its order from a move until the hand has rested, with new texts and further pages', () => {
   fire('pointermove');
   rerender(<List rows={[{ id: 'n' }, { id: 'c', text: 'C' }, { id: 'a' }, { id: 'd' }, { id: 'e' }]} />);
-  expect(shown()).toBe('abCde');
+  expect(shown()).toBe('a_Cde');
   pass(1900);
-  expect(shown()).toBe('abCde');
+  expect(shown()).toBe('a_Cde');
   pass(200);
   expect(shown()).toBe('nCade');
 });
@@ -65,18 +63,26 @@ it('takes one new order at a time under a hand that rests there', () => {
 });
 
 it.each([
-  ['a key', () => fire('keydown')],
-  ['a drop', () => fire('dragend')],
-  ['the pointer leaves', () => fire('pointerout', { relatedTarget: document.body })],
-])('catches up after %s', (_, end) => {
+  ['a key', 'keydown', {}],
+  ['a drop', 'dragend', {}],
+  ['the pointer leaves', 'pointerout', { relatedTarget: document.body }],
+])('catches up after %s', (_, type, init) => {
   fire('pointermove');
-  fire('pointerdown');
-  if (_ === 'the pointer leaves') fire('pointerup');
   show('cab');
   expect(shown()).toBe('abc');
-  end();
+  fire(type, init);
   pass(100);
   expect(shown()).toBe('cab');
+});
+
+it('shows at once what a click has changed, but not what others change after it', () => {
+  fire('pointermove');
+  fire('click');
+  show('bc');
+  expect(shown()).toBe('bc');
+  pass(0);
+  show('cb');
+  expect(shown()).toBe('bc');
 });
 
 it('stays still for a slow press and a double click, but not after a drag whose row is gone', () => {

@@ -2,6 +2,7 @@ import { useEffect, useEffectEvent, useRef } from 'react';
 import { type ListRange, Virtuoso } from 'react-virtuoso';
 import { rowListProps } from '../focus/rows';
 import { useFocusSuccession } from '../focus/useFocusSuccession';
+import { Gap, isGone, useSteadyList } from '../focus/useSteadyList';
 import { EmptyMessage, virtualListParts } from './listParts';
 import { PickerRow } from './PickerRow';
 import type { AvailableRow, ItemKey } from './pickerItems';
@@ -31,8 +32,10 @@ type AvailableListProps<Item> = Pick<
   isBusy: boolean;
 };
 
+const keyOfRow = ({ key }: { key: string }) => key;
+
 export function AvailableList<Item>({
-  rows,
+  rows: currentRows,
   isBusy,
   getItemKey,
   renderItem,
@@ -46,6 +49,7 @@ export function AvailableList<Item>({
 }: AvailableListProps<Item>) {
   const column = useRef<HTMLDivElement>(null);
   useFocusSuccession(column);
+  const rows = useSteadyList(currentRows, column, keyOfRow, { isLive: isBusy });
   const isVirtualized = virtualizeAvailableItems && rows.length > MAX_PLAIN_ROWS;
 
   // A list that does not fill its column can't be scrolled, so nothing else would request more pages.
@@ -86,16 +90,21 @@ export function AvailableList<Item>({
   // biome-ignore lint/correctness/useExhaustiveDependencies: told whenever the rows change.
   useEffect(() => tellDrawn(), [isVirtualized, rows]);
 
-  const drawRow = (_index: number, { key, item, action }: AvailableRow<Item>) =>
-    action === 'none' ? (
-      <div key={key} className={styles.existing}>
-        {renderItem(item, 'none')}
-      </div>
-    ) : (
+  const drawRow = (_index: number, row: AvailableRow<Item>) => {
+    const { key, item, action } = row;
+    if (isGone(row)) return <Gap key={key}>{renderItem(item, 'none')}</Gap>;
+    if (action === 'none')
+      return (
+        <div key={key} className={styles.existing}>
+          {renderItem(item, 'none')}
+        </div>
+      );
+    return (
       <PickerRow key={key} isInert={isBusy} isGreyed={isBusy} onPress={() => onAddItem(item)}>
         {renderItem(item, 'add')}
       </PickerRow>
     );
+  };
 
   if (isVirtualized) {
     return (

@@ -1,11 +1,11 @@
-import { type RefObject, useEffect, useState } from 'react';
+import { type ReactNode, type RefObject, useEffect, useState } from 'react';
 
 /** One reads, then presses: a press may still come this long after the last move or turn of the wheel. */
 const AIMING_MS = 2000;
 /** Covers the second press of a double click. */
 const AFTER_PRESS_MS = 600;
-/** What a drop or a key does to the list shows at once, although the hand still trembles. */
-const OUTCOME_MS = 600;
+/** What a drop does to the list shows at once, although the hand still trembles. */
+const DROP_OUTCOME_MS = 600;
 const CHECK_INTERVAL_MS = 100;
 
 const OPEN_MENU = '[role="menu"]';
@@ -14,10 +14,13 @@ const OPEN_MENU = '[role="menu"]';
 class Hand {
   private isThere = false;
   private isPressing = false;
+  /** While React draws what a click has changed: whoever picks several rows expects the next one in the same place. */
+  private isClicking = false;
   private stillUntil = 0;
-  private outcomeUntil = 0;
+  private dropOutcomeUntil = 0;
 
   isAiming(): boolean {
+    if (this.isClicking || performance.now() < this.dropOutcomeUntil) return false;
     return (
       this.isPressing || performance.now() < this.stillUntil || document.querySelector(OPEN_MENU) !== null
     );
@@ -29,18 +32,19 @@ class Hand {
   }
 
   /** Returns a function that stops it. */
-  follow(list: HTMLElement): () => void {
-    const isOver = (target: EventTarget | null) => target instanceof Node && list.contains(target);
+  follow(list: RefObject<HTMLElement | null>): () => void {
+    const isOver = (target: EventTarget | null) =>
+      target instanceof Node && list.current?.contains(target) === true;
     const leave = () => {
       this.isThere = this.isPressing = false;
       this.stillUntil = 0;
     };
-    const act = () => {
+    const drop = () => {
       leave();
-      this.outcomeUntil = performance.now() + OUTCOME_MS;
+      this.dropOutcomeUntil = performance.now() + DROP_OUTCOME_MS;
     };
     const aim = ({ target }: Event) => {
-      if (!isOver(target) || performance.now() < this.outcomeUntil) return;
+      if (!isOver(target)) return;
       this.isThere = true;
       this.look();
     };
@@ -69,60 +73,80 @@ class Hand {
       if (isOver(target)) this.stillUntil = performance.now() + AFTER_PRESS_MS;
       else leave();
     });
-    on('dragend', act);
-    on('drop', act);
-    on('keydown', act);
+    on('click', () => {
+      this.isClicking = true;
+      setTimeout(() => {
+        this.isClicking = false;
+      });
+    });
+    on('dragend', drop);
+    on('drop', drop);
+    on('keydown', leave);
     return () => listeners.abort();
   }
 }
 
+/** Hides what is left of a gone row, which keeps its place. */
+export const Gap = ({ children }: { children: ReactNode }) => (
+  <div style={{ visibility: 'hidden' }}>{children}</div>
+);
+
+const GONE = Symbol('gone');
+
+/** Whether the item only leaves a gap, until the list takes its new order. */
+export const isGone = (item: object): boolean => GONE in item;
+
 /**
  * Puts the current items into the order in which they were shown. What is gone keeps its place, and what is new waits,
- * unless it follows all others like a further page. `update` may keep the order within an item, too.
+ * unless it follows all others like a further page.
  */
-export function keepOrder<Item>(
+export function keepOrder<Item extends object>(
   shown: readonly Item[],
   current: readonly Item[],
   keyOf: (item: Item) => unknown,
   update: (before: Item, now: Item) => Item = (_, now) => now,
 ): readonly Item[] {
-  const rest = new Map(current.map((item) => [keyOf(item), item]));
+  const byKey = new Map(current.map((item) => [keyOf(item), item]));
   const shownKeys = new Set(shown.map(keyOf));
   const pageStart = current.findLastIndex((item) => shownKeys.has(keyOf(item))) + 1;
   const kept = shown.map((before) => {
-    const now = rest.get(keyOf(before));
-    return now === undefined ? before : update(before, now);
+    const now = byKey.get(keyOf(before));
+    return now ? update(before, now) : { ...before, [GONE]: true };
   });
   const steady = [...kept, ...current.slice(pageStart)];
   const isSame = steady.length === current.length && steady.every((item, index) => item === current[index]);
   return isSame ? current : steady;
 }
 
+interface SteadyListOptions<Item> {
+  /** Merges an item with its former state, if it is a list itself. */
+  update?(before: Item, now: Item): Item;
+  /** Nothing can be pressed now, so every new order is shown at once. */
+  isLive?: boolean;
+}
+
 /**
  * Keeps the order of a list that others change for as long as somebody aims in it: what one is about to press stays
- * where it is, with its texts up to date. `current` must keep its identity while nothing changes, and another search or
- * filter needs a React key of its own. `keep` is `keepOrder` for the items.
+ * where it is, with its texts up to date, and what has gone leaves a gap (`isGone`). Another filter needs a React key of
+ * its own. `current` must keep its identity while nothing changes.
  */
-export function useSteadyList<List>(
-  current: List,
+export function useSteadyList<Item extends object>(
+  current: readonly Item[],
   list: RefObject<HTMLElement | null>,
-  keep: (shown: List, current: List) => List,
-): List {
+  keyOf: (item: Item) => unknown,
+  { update, isLive = false }: SteadyListOptions<Item> = {},
+): readonly Item[] {
   const [hand] = useState(() => new Hand());
   const [state, setState] = useState({ current, shown: current, orderCount: 0 });
   const { shown, orderCount } = state;
   const isBehind = shown !== state.current;
 
-  useEffect(() => hand.follow(list.current!), [hand, list]);
+  useEffect(() => hand.follow(list), [hand, list]);
 
   if (current !== state.current) {
-    const kept = keep(shown, current);
-    const isSteady = kept === current || hand.isAiming();
-    setState({
-      current,
-      shown: isSteady ? kept : current,
-      orderCount: isSteady ? orderCount : orderCount + 1,
-    });
+    const kept = keepOrder(shown, current, keyOf, update);
+    if (kept === current || (!isLive && hand.isAiming())) setState({ current, shown: kept, orderCount });
+    else setState({ current, shown: current, orderCount: orderCount + 1 });
   }
 
   // biome-ignore lint/correctness/useExhaustiveDependencies: each new order wants to be looked at.

@@ -1,5 +1,6 @@
 import { afterAll, beforeAll, expect, it } from 'vitest';
-import { awaitRest, runRestlessUser } from '../sandbox/restless';
+import { awaitRest, pressDeliberately, runRestlessUser } from '../sandbox/restless';
+import { createRandom } from '../sandbox/world/random';
 import { systemClock } from '../src/shared/concurrency';
 import { HOUR_MS } from '../src/shared/time-units';
 import { createOutside, launchApp, type Outside, type SandboxApp } from './launch';
@@ -7,6 +8,8 @@ import { createOutside, launchApp, type Outside, type SandboxApp } from './launc
 // A long run: RESTLESS_STEPS=5000 RESTLESS_SEED=7 npm test -- restless
 const steps = Number(process.env.RESTLESS_STEPS ?? 120);
 const seed = Number(process.env.RESTLESS_SEED ?? 1);
+// More presses: DELIBERATE_PRESSES=300 npm test -- restless -t deliberate
+const presses = Number(process.env.DELIBERATE_PRESSES ?? 40);
 
 /** How far this computer's clock is ahead of everybody else's; some are hours off. */
 const clockErrorMs = [0, 3 * HOUR_MS, -3 * HOUR_MS][seed % 3]!;
@@ -44,6 +47,14 @@ it('tells a page that waits from one at rest', async () => {
   expect(await awaitRest(app.page, 500)).not.toEqual([]);
   release();
   expect(await awaitRest(app.page, 45_000)).toEqual([]);
+});
+
+it('takes every deliberate press, also while others write and change the workspace', {
+  timeout: 120_000 + presses * 2_000,
+}, async () => {
+  const { faults, counts } = await pressDeliberately(app, createRandom(seed), presses);
+  expect(faults).toEqual([]);
+  expect(counts.chats).toBeGreaterThan(0);
 });
 
 it('bears a restless user among others while Telegram and the backend misbehave', {

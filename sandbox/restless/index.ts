@@ -16,6 +16,7 @@ import { findWayBack, goToPlace, type Place, places, switchWorkspace } from './p
 import { awaitRest } from './rest';
 import { noTroubles, type Troubles, troubleParties } from './trouble';
 
+export { pressDeliberately } from './presses';
 export { awaitRest } from './rest';
 
 /**

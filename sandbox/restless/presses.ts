@@ -1,0 +1,170 @@
+/**
+ * A user who means every press: only what has stood under the hand for a moment is pressed, and exactly that must take
+ * the press at once, while others write and change the workspace.
+ */
+import { setTimeout as delay } from 'node:timers/promises';
+import type { JSHandle, Page } from 'playwright-core';
+import { stirWorkspace } from '../backend/stir';
+import type { SandboxApp } from '../launch';
+import type { Random } from '../world/random';
+import { openWorkspace } from './company';
+import { openChatId } from './deeds';
+import { goToPlace, type Place } from './places';
+
+/** What stands still for this long was seen. */
+const SEEN_MS = 300;
+const MESSAGE_INTERVAL_MS = 500;
+const WORKSPACE_INTERVAL_MS = 2_000;
+const OUTCOME_TIMEOUT_MS = 15_000;
+/** One turn of the wheel. */
+const NOTCH_PX = 120;
+/** The friends who write are among the first in the list of chats. */
+const LIVELY_FRIENDS = 14;
+const PRESSES_PER_PLACE = 20;
+
+/** The rows that are pressed in each place. */
+const lists = {
+  chats: '#main-chat-view [data-chat-id]',
+  contacts: 'tbody td:first-child button',
+} satisfies Partial<Record<Place, string>>;
+
+export interface DeliberatePresses {
+  /** Presses that were ignored or that hit something else. */
+  faults: string[];
+  /** The number of presses by place; those that a slow machine made too late do not count. */
+  counts: Record<string, number>;
+}
+
+export async function pressDeliberately(
+  app: SandboxApp,
+  random: Random,
+  count: number,
+): Promise<DeliberatePresses> {
+  const faults: string[] = [];
+  const counts: Record<string, number> = {};
+  const leave = keepCompany(app, random);
+  for (let done = 0; done < count && faults.length === 0; ) {
+    const place = random.pick(['chats', 'chats', 'chats', 'contacts'] as const);
+    if (!(await goToPlace(app, place, random))) continue;
+    for (let press = 0; press < Math.min(PRESSES_PER_PLACE, count); press++) {
+      const outcome = await pressRow(app, random, lists[place]);
+      if (outcome === 'too late') continue;
+      if (outcome !== 'right') faults.push(`In ${place}, ${outcome}`);
+      counts[place] = (counts[place] ?? 0) + 1;
+      done += 1;
+    }
+  }
+  await leave();
+  return { faults, counts };
+}
+
+/** Two messages a second come in, and colleagues change the workspace. Returns a function that ends it. */
+function keepCompany(app: SandboxApp, random: Random): () => Promise<void> {
+  const { telegram, backend, world } = app;
+  const friendIds = world.world.telegram.privateChatIds.slice(0, LIVELY_FRIENDS);
+  const end = new AbortController();
+  const every = async (intervalMs: number, act: () => unknown) => {
+    while (!end.signal.aborted) {
+      await act();
+      await delay(intervalMs, null, { signal: end.signal }).catch(() => {});
+    }
+  };
+  const company = [
+    every(MESSAGE_INTERVAL_MS, () => {
+      const friendId = random.pick(friendIds);
+      telegram.as(friendId).send(friendId, `Have you heard? ${random.between(1, 999)}`);
+    }),
+    every(WORKSPACE_INTERVAL_MS, () =>
+      stirWorkspace(backend, openWorkspace(app), { random, count: 1, spare: [world.world.userId] }),
+    ),
+  ];
+  return async () => {
+    end.abort();
+    await Promise.all(company);
+  };
+}
+
+/** What the page knows of the control under the hand. */
+interface Watch {
+  control: Element | null;
+  name: string;
+  chatId: string | null;
+  /** Whether something else has come there before the press. */
+  hasChanged: boolean;
+  /** What has taken the press. */
+  hit?: Element | null;
+}
+
+async function pressRow(app: SandboxApp, random: Random, rows: string): Promise<string> {
+  const { page } = app;
+  await page.locator(rows).first().waitFor();
+  const places = await page.evaluate(findRows, rows);
+  const { x, y } = random.pick(places);
+  await page.mouse.move(x, y, { steps: 3 });
+  if (random.chance(0.4)) await page.mouse.wheel(0, random.pick([-1, 1, 2, 3]) * NOTCH_PX);
+  const watch: JSHandle<Watch> = await page.evaluateHandle(watchHand, [x, y, rows, SEEN_MS] as const);
+  await page.mouse.down();
+  await page.mouse.up();
+  const { name, chatId, outcome } = await watch.evaluate(({ control, name, chatId, hasChanged, hit }) => ({
+    name,
+    chatId,
+    outcome: hit === undefined ? (hasChanged ? 'too late' : 'ignored') : hit === control ? 'right' : 'other',
+  }));
+  if (outcome === 'ignored') return `a press on “${name}” was ignored`;
+  if (outcome === 'other') return `a press on “${name}” hit something else`;
+  if (outcome === 'right' && chatId)
+    return (await hasOpened(page, chatId)) ? 'right' : `“${name}” did not open`;
+  const dialogs = page.getByRole('dialog');
+  if (outcome === 'right') await dialogs.first().waitFor();
+  while ((await dialogs.count()) > 0) await page.keyboard.press('Escape');
+  return outcome;
+}
+
+async function hasOpened(page: Page, chatId: string): Promise<boolean> {
+  const deadline = performance.now() + OUTCOME_TIMEOUT_MS;
+  while (performance.now() < deadline) if ((await openChatId(page)) === chatId) return true;
+  return false;
+}
+
+/** Runs in the page: a point in each row that a pointer can reach. */
+function findRows(rows: string): { x: number; y: number }[] {
+  return [...document.querySelectorAll(rows)].flatMap((row) => {
+    const { left, top, width, height } = row.getBoundingClientRect();
+    const [x, y] = [left + width / 2, top + height / 2];
+    return row.contains(document.elementFromPoint(x, y)) ? { x, y } : [];
+  });
+}
+
+/** Runs in the page: resolves once a row has stood at the point for long enough. */
+function watchHand([x, y, rows, seenMs]: readonly [number, number, string, number]): Promise<Watch> {
+  const rowAt = () => document.elementFromPoint(x, y)?.closest(rows) ?? null;
+  return new Promise((resolve) => {
+    let [row, since] = [rowAt(), performance.now()];
+    let watch: Watch | undefined;
+    const look = () => {
+      if (watch?.hit !== undefined) return;
+      const now = rowAt();
+      if (now !== row) {
+        [row, since] = [now, performance.now()];
+        if (watch) watch.hasChanged = true;
+      }
+      if (!watch && row && performance.now() - since >= seenMs) {
+        const name = row.textContent;
+        const found: Watch = {
+          control: row,
+          name,
+          chatId: row.getAttribute('data-chat-id'),
+          hasChanged: false,
+        };
+        const note = ({ target }: Event) => {
+          found.hit = (target as Element).closest(rows);
+        };
+        document.addEventListener('click', note, { capture: true, once: true });
+        watch = found;
+        resolve(found);
+      }
+      requestAnimationFrame(look);
+    };
+    look();
+  });
+}

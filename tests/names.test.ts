@@ -1,5 +1,5 @@
 import type { Locator } from 'playwright-core';
-import { afterAll, afterEach, beforeAll, expect, it } from 'vitest';
+import { afterAll, afterEach, beforeAll, expect, it, vi } from 'vitest';
 import { watchFaults } from '../sandbox/faults';
 import { generateWorld } from '../sandbox/world';
 import { describeContacts } from '../sandbox/world/contacts';
@@ -16,7 +16,8 @@ const NAMES: [firstName: string, lastName: string, typed: string][] = [
   ['علی', 'رضایی', 'علي'],
   ['Öykü', 'Arslan', 'oyku'],
 ];
-const ROAD_MS = 120_000;
+// Each test walks through several dialogs, which takes long on a busy machine.
+vi.setConfig({ testTimeout: 180_000, hookTimeout: 120_000 });
 
 const world = generateWorld({ workspaceSizes: [20] });
 const workspace = world.workspaces[0]!;
@@ -48,6 +49,12 @@ rename(
     visibility === 'workspace' && !isAccountDeleted && !friends.includes(person.id) ? person.id : [],
   ),
 );
+const joined = world.chats.filter(
+  ({ id, memberIds }) =>
+    memberIds.includes(world.userId) && workspace.chats.some(({ telegramChatId }) => telegramChatId === id),
+);
+for (const [index, chat] of joined.slice(0, NAMES.length).entries())
+  chat.title = `${NAMES[index]![0]} ${NAMES[index]![1]} and friends`;
 
 let outside: Outside;
 let app: SandboxApp;
@@ -59,7 +66,7 @@ beforeAll(async () => {
   faults = watchFaults(app);
   await app.signIn();
   await app.page.setViewportSize({ width: 1280, height: 900 });
-}, ROAD_MS);
+});
 afterEach(async () => expect(await faults()).toEqual([]));
 afterAll(async () => {
   await app.kill();
@@ -89,17 +96,19 @@ async function findsEach(type: (text: string) => Promise<unknown>, results: Loca
       .toEqual([firstName]);
   }
 }
-const fills = (placeholder: string) => (text: string) => field(placeholder).fill(text);
+/** Of two open dialogs, the upper one is asked. */
+const fills = (placeholder: string) => (text: string) => field(placeholder).last().fill(text);
 
-it('finds them in the list of chats', { timeout: ROAD_MS }, async () => {
-  await findsEach(
-    (text) => app.page.getByLabel('Search chats').fill(text),
-    app.page.locator('[data-list-row][data-chat-id]'),
-  );
-  await app.page.getByLabel('Search chats').press('Escape');
-});
+it('finds them in the list of chats, for a folder, and when a message is forwarded', async () => {
+  const search = app.page.getByLabel('Search chats');
+  await findsEach((text) => search.fill(text), app.page.locator('[data-list-row][data-chat-id]'));
+  await search.press('Escape');
 
-it('finds them when a message is forwarded', { timeout: ROAD_MS }, async () => {
+  await button('Create folder').click();
+  await button('Add chats').click();
+  await findsEach(fills('Search chats...'), dialog());
+  await closeDialogs();
+
   outside.telegram.as(friends[0]!).send(friends[0]!, 'Shall we meet');
   await openChat(friends[0]!);
   await app.page.getByRole('log', { name: 'Messages' }).getByText('Shall we meet').click({ button: 'right' });
@@ -108,7 +117,7 @@ it('finds them when a message is forwarded', { timeout: ROAD_MS }, async () => {
   await closeDialogs();
 });
 
-it('finds them among the members of a group, and to add them', { timeout: ROAD_MS }, async () => {
+it('finds them in a group: to mention them, to search their messages, among its members and to add them', async () => {
   await openChat(group.id);
   const editor = app.page.getByRole('region', { name: 'Conversation' }).locator('.ProseMirror');
   await editor.click();
@@ -119,18 +128,48 @@ it('finds them among the members of a group, and to add them', { timeout: ROAD_M
   await editor.press('Control+a');
   await editor.press('Backspace');
 
-  await app.page.locator('#chat-area').getByRole('button').filter({ hasText: group.title }).first().click();
+  await button('Search').click();
+  await button('Search by member').click();
+  await findsEach(fills('Search members...'), app.page.locator('search').last());
+  await button('Cancel member search').click();
+  await button('Close search').click();
+
+  const openInfo = async () => {
+    await openChat(group.id); // an Escape too many has closed it
+    await app.page.locator('#chat-area').getByRole('button').filter({ hasText: group.title }).first().click();
+  };
+  await openInfo();
   await button('Add member').click();
   await findsEach(fills('Search members'), dialog());
   await closeDialogs();
+  await openInfo();
+  await button('Manage').click();
+  await dialog()
+    .getByRole('button', { name: /^Members/ })
+    .click();
+  await findsEach(fills('Search members...'), dialog());
+  await closeDialogs();
 });
 
-it('finds them in the workspace', { timeout: ROAD_MS }, async () => {
+it('finds them in the workspace, and chats that are named after them', async () => {
   await button(/Organization dashboard/).click();
   await openTab('Team');
   await findsEach(fills('Search members by name or username...'), app.page.getByRole('article'));
+  await openTab('Group Chats');
+  await findsEach(fills('Search chats by name'), app.page.getByRole('article'));
   await openTab('Contacts');
   await findsEach(fills('Search contacts by name or username...'), app.page.locator('tbody tr'));
   await button('Import Contacts').click();
+  await findsEach(fills('Search contacts'), dialog());
+  await closeDialogs();
+});
+
+it('finds them among the exceptions of a privacy setting', async () => {
+  const press = (name: RegExp) => app.page.getByRole('button', { name }).first().click();
+  await press(/^Settings/);
+  await press(/^Privacy/);
+  await press(/^Messages/);
+  await app.page.getByText('Charge for Messages').click();
+  await press(/^Always Allow/);
   await findsEach(fills('Search contacts'), dialog());
 });

@@ -179,8 +179,11 @@ describe('the owner of a workspace', () => {
     expect(await faults()).toEqual([]);
   });
 
-  it('finds them so after a restart', async () => {
+  it('finds them so after a restart, and the bio as it was typed last', async () => {
+    await openSection('Profile');
+    await app.page.getByLabel('Bio', { exact: true }).fill('Ashore again');
     await app.quit();
+    expect(app.telegram.requests('setBio').at(-1)).toMatchObject({ bio: 'Ashore again' });
     await launch(app.profile);
     await expectEffects(outside.world.landmarks.keyboardBot, 'after');
     await openSection('Privacy');

@@ -159,6 +159,8 @@ export interface ShellContents {
   /** Whether the user has dropped or picked this file in the window. The system says so, not the page. */
   wasGivenFile(path: string): boolean;
   setZoomFactor(factor: number): void;
+  /** Gives the page the event of its end, `pagehide`, while its messages are still heard; resolves once it has reacted. */
+  prepareToClose(): Promise<void>;
   on<E extends keyof ShellContentsEvents>(event: E, listener: (detail: ShellContentsEvents[E]) => void): Undo;
   /** Decides whether the page may navigate to a URL; without a rule it may not. */
   setNavigationRule(allow: (url: string) => boolean): void;

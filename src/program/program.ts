@@ -7,7 +7,7 @@ import type { MainWindows } from '../core/window';
 import { findDiskObstacle } from '../platform/disk-obstacle';
 import type { DesktopShell, ShellWindow } from '../platform/shell';
 import { closeDatabase } from '../services/sqlite';
-import { systemClock } from '../shared/concurrency';
+import { failAfter, systemClock } from '../shared/concurrency';
 import { errorMessage } from '../shared/error-text';
 import { logEvent, logFailure } from '../shared/log-record';
 import { MINUTE_MS } from '../shared/time-units';
@@ -18,6 +18,8 @@ import type { MainServices } from './initialize';
 
 /** How long a shutdown waits for the account's tracked work. */
 const DRAIN_TIMEOUT_MS = 5_000;
+/** How long a page may take to send what was typed last. */
+const LAST_WORDS_MS = 1_000;
 /** A shutdown before an update that takes longer is logged. */
 const SLOW_SHUTDOWN_MS = 12_000;
 const DISK_CHECK_INTERVAL_MS = MINUTE_MS;
@@ -98,11 +100,22 @@ export class Program {
 
   /** Stops everything in order, or joins the shutdown in progress; after a failure the next call begins again. */
   shutdownMainProcess(): Promise<void> {
-    this.shutdown ??= this.runShutdown().catch((error) => {
-      this.shutdown = null;
-      throw error;
-    });
+    this.shutdown ??= this.hearPages()
+      .then(() => this.runShutdown())
+      .catch((error) => {
+        this.shutdown = null;
+        throw error;
+      });
     return this.shutdown;
+  }
+
+  /** Lets the pages save what was typed last, as they do when their window is closed. */
+  private async hearPages(): Promise<void> {
+    const pages = this.parts.shell.windows.all().map(({ contents }) => contents.prepareToClose());
+    const isLate = () => new Error('A page does not answer');
+    await failAfter(systemClock, LAST_WORDS_MS, Promise.allSettled(pages), isLate).catch((error) =>
+      logFailure('app.shutdown.page_not_heard', error),
+    );
   }
 
   handleAppEvents(): void {

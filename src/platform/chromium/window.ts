@@ -239,6 +239,10 @@ export class ChromiumWindow {
         this.zoomFactor = factor;
         this.applyZoom();
       },
+      prepareToClose: async () => {
+        const expression = "dispatchEvent(new PageTransitionEvent('pagehide'))";
+        await this.page.session.send('Runtime.evaluate', { expression, silent: true });
+      },
       on: (event, listener) => this.pageEvents.on(event, listener),
       setNavigationRule: (allow) => {
         this.mayNavigate = allow;

@@ -135,6 +135,7 @@ export function createScriptedWindows(surroundings: Surroundings): ScriptedWindo
       setZoomFactor(factor) {
         zoomFactor = factor;
       },
+      async prepareToClose() {},
       on: (event, listener) => events.on(event, listener),
       setNavigationRule(allow) {
         mayNavigate = allow;

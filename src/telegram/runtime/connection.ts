@@ -1,5 +1,5 @@
 import type { AccountLifecycle } from '../../core/account';
-import type { TelegramClient } from '../port';
+import type { TelegramClient, TelegramObject } from '../port';
 import { requestsTo, type SendRequest } from '../requests';
 
 /** The client as one piece of work found it. */
@@ -9,6 +9,9 @@ export interface ClientHold {
   isCurrent(): boolean;
 }
 
+/** The requests that change something. Telegram's library forgets those without an answer when it is closed. */
+const CHANGES = /^(add|create|delete|edit|remove|set|toggle)[A-Z]/;
+
 /** The one Telegram client, and the state that must be checked before using it. */
 export class TelegramConnection {
   private current: TelegramClient | null = null;
@@ -17,6 +20,7 @@ export class TelegramConnection {
   private authorized = false;
   private readonly authorizationListeners = new Set<(authorized: boolean) => void>();
   private generationCount = 0;
+  private readonly changes = new Set<Promise<TelegramObject>>();
 
   constructor(private readonly lifecycle: AccountLifecycle) {}
 
@@ -72,11 +76,23 @@ export class TelegramConnection {
     return () => this.authorizationListeners.delete(listener);
   }
 
-  /** The client for one request; fails with the reason when there is none to be used. */
-  requireClient(): TelegramClient {
+  private requireClient(): TelegramClient {
     if (!this.current) throw new Error('TDLib client not initialized');
     if (this.closing) throw new Error('TDLib runtime is shutting down');
     return this.current;
+  }
+
+  /** Sends a request; fails with the reason when there is no client to be used. */
+  async send(request: TelegramObject): Promise<TelegramObject> {
+    const answer = this.requireClient().invoke(request);
+    if (!CHANGES.test(request._)) return answer;
+    this.changes.add(answer);
+    return answer.finally(() => this.changes.delete(answer));
+  }
+
+  /** Resolves once the changes sent so far have been answered. */
+  async changesAnswered(): Promise<void> {
+    await Promise.allSettled(this.changes);
   }
 
   /** A test for work that begins now: false once the client, the projection or the account's session is another. */

@@ -256,15 +256,12 @@ export class TelegramRuntime implements TelegramSession {
   // ----------------------------------------------------------------------------------------------- requests
 
   /** Sends one request; Telegram's refusal reaches the caller as it is. */
-  readonly invokeDirect = checked(async (method, fields) =>
-    this.connection.requireClient().invoke({ ...fields, _: method }),
-  );
+  readonly invokeDirect = checked(async (method, fields) => this.connection.send({ ...fields, _: method }));
 
   /** The same, with a failure of its own for a client that has been closed. */
   readonly invokeWithRecovery = checked(async (method, fields) => {
-    const client = this.connection.requireClient();
     try {
-      return await client.invoke({ ...fields, _: method });
+      return await this.connection.send({ ...fields, _: method });
     } catch (error) {
       if (!errorMessage(error).includes('closed client')) throw error;
       throw new Error(`TDLIB_CLIENT_CLOSED_RESTART_REQUIRED:${method}`, { cause: error });
@@ -345,7 +342,7 @@ export class TelegramRuntime implements TelegramSession {
   /** For work that projects what it fetches: waits until the projection takes it. */
   private readonly invokeWhileProjecting = checked(async (method, fields) => {
     await this.options.tdListPrimer.whenProjecting();
-    return this.connection.requireClient().invoke({ ...fields, _: method });
+    return this.connection.send({ ...fields, _: method });
   });
 }
 

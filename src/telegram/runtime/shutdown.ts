@@ -6,6 +6,8 @@ import type { TelegramConnection } from './connection';
 import type { MirrorBinding } from './mirror-binding';
 
 const DEFAULT_TIMEOUT_MS = 12_000;
+/** How long to wait for the answers to the user's last changes; without a connection there are none. */
+const LAST_CHANGES_MS = 3_000;
 
 export interface RuntimeShutdownOptions {
   connection: TelegramConnection;
@@ -41,6 +43,12 @@ export class RuntimeShutdown {
     connection.setAuthorized(false);
     logEvent('info', 'tdlib.shutdown.begin', { hasClient: connection.client !== null });
     binding.beginShutdown();
+    await failAfter(
+      this.options.clock,
+      LAST_CHANGES_MS,
+      connection.changesAnswered(),
+      () => new Error('Telegram has not answered the last changes'),
+    ).catch((error) => logEvent('warn', 'tdlib.shutdown.changes_unanswered', { error: errorMessage(error) }));
     this.client ??= connection.client;
     try {
       if (this.client && !this.client.isClosed()) await this.closeClient(this.client, timeoutMs);

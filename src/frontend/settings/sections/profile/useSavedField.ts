@@ -27,15 +27,19 @@ export function useSavedField({ name, stored, save, clean = (text) => text }: Sa
       refuse(value); // the caller's `save` has logged why
     }
   }
-  // A field that is unmounted with its screen gets no `blur` event.
+  // A field gets no `blur` event when it is unmounted with its screen, or closed with the window.
   const hasFocus = useRef(false);
   const latest = useLatest(leave);
-  useEffect(
-    () => () => {
+  useEffect(() => {
+    const save = () => {
       if (hasFocus.current) void latest.current();
-    },
-    [latest],
-  );
+    };
+    window.addEventListener('pagehide', save);
+    return () => {
+      window.removeEventListener('pagehide', save);
+      save();
+    };
+  }, [latest]);
 
   return {
     value,

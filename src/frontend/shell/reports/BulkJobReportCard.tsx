@@ -58,6 +58,7 @@ export function BulkJobReportCard({ job, view, onViewChange }: BulkJobReportCard
   const { jobId, succeededAssignments: succeeded, failedAssignments: failed, totalAssignments: total } = job;
   const { run, error } = useJobAction(jobId);
   const [isAsking, setAsking] = useState(false);
+  if (isAsking && hasEnded(job)) setAsking(false);
   const { cancelledAssignments: leftOut } = job;
   const done = succeeded + failed + leftOut;
   // Requests that were left out count as completed.
@@ -113,7 +114,7 @@ export function BulkJobReportCard({ job, view, onViewChange }: BulkJobReportCard
       </div>
       {error && <Alert severity="error">{error}</Alert>}
       <ConfirmDialog
-        isOpen={isAsking && !hasEnded(job)}
+        isOpen={isAsking}
         title="Cancel this operation?"
         message={`${total - done} of ${formatCount(total, 'assignment')} will be left out. This can't be taken back.`}
         cancelLabel="Go on"

@@ -174,12 +174,19 @@ it('cancels a job only after a question that says what is left out', async () =>
   bridge.answer('td:bulkMembershipJobs:cancel', undefined);
   bridge.answer('td:bulkMembershipJobs:list', []);
   const job = { ...jobRecord, succeededAssignments: 10 };
-  renderInPage(<BulkJobReportCard job={job} view={null} onViewChange={() => {}} />);
+  const card = (status: BulkMembershipJobRecord['status']) => (
+    <BulkJobReportCard job={{ ...job, status }} view={null} onViewChange={() => {}} />
+  );
+  const { rerender } = renderInPage(card('running'));
   const press = (name: string) => act(async () => screen.getByRole('button', { name }).click());
   await press('Cancel');
   screen.getByText(/^23 of 33 assignments will be left out/);
   await press('Go on');
   expect([screen.queryByRole('dialog'), bridge.calls('td:bulkMembershipJobs:cancel')]).toEqual([null, []]);
+  await press('Cancel');
+  rerender(card('completed'));
+  rerender(card('queued')); // retried
+  expect(screen.queryByRole('dialog')).toBeNull();
   await press('Cancel');
   await press('Cancel operation');
   expect(bridge.calls('td:bulkMembershipJobs:cancel')).toEqual([{ jobId: 'j' }]);

@@ -1,4 +1,4 @@
-import { existsSync, mkdtempSync, rmSync, statSync } from 'node:fs';
+import { existsSync, mkdtempSync, rmSync, statSync, writeFileSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { afterEach, beforeEach, expect, it } from 'vitest';
@@ -34,6 +34,13 @@ it.each([
   expect(existsSync(userDataPath)).toBe(true);
   if (process.platform !== 'win32') expect(statSync(userDataPath).mode & 0o777).toBe(0o700);
   expect([shell.getPath('userData'), shell.getPath('sessionData')]).toEqual([userDataPath, userDataPath]);
+});
+
+it('has named the folder when that cannot be made', () => {
+  const shell = createShell();
+  writeFileSync(join(appDataPath, 'Zulvo Dev'), '');
+  expect(() => applyProfileDirectory(shell, 'beta')).toThrow('EEXIST');
+  expect(shell.getPath('userData')).toBe(join(appDataPath, 'Zulvo Dev'));
 });
 
 it('fails when the shell keeps another session folder', () => {

@@ -64,10 +64,11 @@ export function applyProfileDirectory(
   assertSafeProfileMapping(location);
 
   const { namespace, userDataPath } = location;
-  mkdirSync(userDataPath, { recursive: true });
-  chmodSync(userDataPath, OWNER_ONLY); // also a folder that an earlier version has left open
+  // Named first, so that a failure to write to it is told of this folder.
   app.setPath('userData', userDataPath);
   app.setPath('sessionData', userDataPath);
+  mkdirSync(userDataPath, { recursive: true });
+  chmodSync(userDataPath, OWNER_ONLY); // also a folder that an earlier version has left open
   if (app.getPath('userData') !== userDataPath || app.getPath('sessionData') !== userDataPath) {
     throw new Error(`The shell rejected the profile path of ${namespace}`);
   }

@@ -2,6 +2,7 @@ import { mkdtempSync, readdirSync, readFileSync, rmSync, statSync, writeFileSync
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { afterEach, beforeEach, expect, test } from 'vitest';
+import { ManualClock } from '../shared/concurrency';
 import { writeFileAtomic, writeFileAtomicSync } from './files';
 import { JsonSettingsFile } from './settings-file';
 
@@ -50,9 +51,16 @@ test('settings survive in their file, and a broken file gives the defaults', () 
   expect(new JsonSettingsFile(path, normalize).read()).toEqual({ size: 1, name: 'none' });
 });
 
-test('settings that cannot be written hold for the rest of the run', () => {
+test('settings that cannot be written hold all the same, and are written once they can be', async () => {
+  const clock = new ManualClock();
+  const path = join(folder, 'file', 'settings.json');
   writeFileSync(join(folder, 'file'), '');
-  const settings = new JsonSettingsFile(join(folder, 'file', 'settings.json'), normalize);
+  const settings = new JsonSettingsFile(path, normalize, clock);
   expect(() => settings.update({ size: 2 })).toThrow();
   expect(settings.read().size).toBe(2);
+  await clock.advance(60_000);
+  rmSync(join(folder, 'file'));
+  await clock.advance(60_000);
+  expect(new JsonSettingsFile(path, normalize).read().size).toBe(2);
+  expect(clock.pending).toBe(0);
 });

@@ -353,6 +353,21 @@ describe('shutting down', () => {
     expect(telegram.sent('close')).toHaveLength(1);
   });
 
+  it('waits a moment for the answers to the last changes', async () => {
+    const { runtime, telegram, clock } = test;
+    runtime.ensureClient();
+    const saved = laterAnswer<{ _: 'ok' }>();
+    telegram.answers.setBio = () => saved.promise;
+    const bio = runtime.invokeDirect('setBio', { bio: 'Ashore' });
+    const shutdown = runtime.shutdown();
+    await clock.advance(2_000);
+    expect(telegram.sent('close')).toEqual([]);
+    saved.give({ _: 'ok' });
+    expect(await bio).toEqual({ _: 'ok' });
+    await shutdown;
+    expect(telegram.sent('close')).toHaveLength(1);
+  });
+
   it('writes what Telegram sends while it closes, although the account is no longer active', async () => {
     const { runtime, telegram, account, clock } = test;
     test.establish();

@@ -121,6 +121,7 @@ export const resendRecoveryEmailCode = updateRecoveryEmail;
 
 export async function confirmRecoveryEmail(code: string): Promise<void> {
   const awaited = readAwaited()?.email;
+  const couldBeSent = navigator.onLine;
   await failUnlessDone(
     () =>
       confirmUserAttribute({
@@ -128,6 +129,7 @@ export async function confirmRecoveryEmail(code: string): Promise<void> {
         confirmationCode: withPlainDigits(code).replace(/\s/g, ''),
       }),
     async () => {
+      if (!couldBeSent) return false;
       const { email, isVerified } = await fetchPoolEmail();
       return isVerified && email === (awaited ?? email);
     },

@@ -18,7 +18,7 @@ export const arePasswordsPaused = (error: unknown) => ATTEMPTS_EXCEEDED.test(err
 /** The page's own request, or one of the main process, got no answer. */
 export function isServerUnreachable(error: unknown): boolean {
   return (
-    /failed to fetch/i.test(errorMessage(error)) ||
+    /failed to fetch|network error/i.test(errorMessage(error)) ||
     errorName(error) === 'TimeoutError' ||
     errorMessage(error) === SERVER_UNREACHABLE_TEXT
   );

@@ -2,6 +2,7 @@ import { errorName } from '../../../shared/error-text';
 import { withPlainDigits } from '../../../shared/fold';
 import { failUnlessDone } from '../../../shared/lost-answers';
 import { logFailure } from '../../foundation/observability';
+import { isServerUnreachable } from '../../foundation/session';
 import { authErrorMessage } from './authErrors';
 import type { FlowContext } from './flowContext';
 import { newPasswordProblem } from './passwordRules';
@@ -39,7 +40,7 @@ export class PasswordReset {
   };
 
   submitNewPassword = async (): Promise<void> => {
-    const { auth, get, identity, perform, set } = this.flow;
+    const { auth, clock, get, identity, perform, set } = this.flow;
     const { stage, resolvedPhoneNumber: username } = get();
     if (stage.step !== 'reset_password_confirm') return;
     const { newPassword, newPasswordConfirm } = stage;
@@ -55,8 +56,12 @@ export class PasswordReset {
           UNCLEAR_FAILURES.includes(errorName(error)) &&
           auth.signIn(username, newPassword).then(
             () => true,
-            () => false,
+            (failure: unknown) => {
+              if (isServerUnreachable(failure)) throw failure; // it is still unknown
+              return false;
+            },
           ),
+        clock,
       );
       this.backToSignIn();
       set({ successMessage: 'Password reset. Sign in with your new Zulvo password.' });

@@ -21,6 +21,9 @@ const waitCode = (info: object = {}) => ({
   code_info: { phone_number: '+1 555', type: { _: 'authenticationCodeTypeSms', length: 5 }, ...info },
 });
 
+/** How many of the next sign-ins find no connection. */
+let brokenSignIns = 0;
+
 /** Starts a flow with Telegram, sign-in functions and a sign-in state scripted by the test. */
 async function startFlow(
   answers: Record<string, unknown> = {},
@@ -73,6 +76,7 @@ async function startFlow(
       getState: auth.getState,
       subscribe: auth.subscribe,
       async signIn(_phoneNumber, password) {
+        if (brokenSignIns-- > 0) throw new Error('A network error has occurred.');
         if (password !== accountPassword)
           throw new Error('Incorrect username or password. Please try again.');
         auth.setState({ isAuthenticated: true, linkedTelegramId: '7' });
@@ -330,12 +334,16 @@ describe('the Zulvo account', () => {
     ],
   ])('tells whether its new password %s', async (_case, name, newPassword, flowError) => {
     const refusal = Object.assign(new Error('Invalid code provided, please request a code again.'), { name });
-    const { controller, state } = await startFlow({}, {}, {}, undefined, () => Promise.reject(refusal));
+    const { clock, controller, state } = await startFlow({}, {}, {}, undefined, () =>
+      Promise.reject(refusal),
+    );
+    brokenSignIns = 1;
     await controller.passwordReset.requestResetCode();
     controller.passwordReset.editResetCode('218 842');
     controller.passwordReset.editNewPassword(newPassword);
     controller.passwordReset.editNewPasswordConfirm(newPassword);
-    await controller.passwordReset.submitNewPassword();
+    void controller.passwordReset.submitNewPassword();
+    await clock.advance(1_000);
     const step = flowError ? 'reset_password_confirm' : 'signin_password';
     expect(state()).toMatchObject({ stage: { step }, flowError });
   });

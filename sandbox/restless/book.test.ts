@@ -12,6 +12,8 @@ const written: Entry = {
 const draft: Standing = { id: 'draft in chat 7', places: ['chat 7'], text: 'vu0001' };
 const message: Standing = { ...draft, id: 'message 1 in 7', places: ['chat 7', 'topic 2 in 7'] };
 const edited: Standing = { ...message, places: ['edit 1 in 7'] };
+const link = { _: 'textEntityTypeTextUrl', url: 'https://link1.invalid' } as const;
+const linked = { ...message, pieces: [{ text: 'vu0001', format: link }] };
 
 it.each<[string, Partial<Entry>, Standing[], RegExp | null]>([
   ['a draft', {}, [draft], null],
@@ -26,6 +28,9 @@ it.each<[string, Partial<Entry>, Standing[], RegExp | null]>([
   ['an edit of another message', { place: 'edit 2 in 7' }, [edited], /stands in/],
   ['an edit sent as a new message', { place: 'edit 1 in 7' }, [message], /stands in/],
   ['a comment under another post', { place: 'post 4 in 6' }, [message], /stands in/],
+  ['a word with its link', { format: link }, [linked], null],
+  ['a word without its link', { format: link }, [message], /lost its/],
+  ['a word with another link', { format: { ...link, url: 'https://link2.invalid' } }, [linked], /lost its/],
   ['a search', { place: null }, [], null],
   ['a search posted in a chat', { place: null }, [message], /stands in/],
   ['a caption', { place: undefined }, [message], null],

@@ -1,10 +1,11 @@
 /**
  * The book of everything that the restless user writes. Each word is new. At every rest it must stand exactly once, where its
- * first letter was typed: in that chat, topic or edited message, under that post, in the notes about that contact. A search must
- * not have got into any of them.
+ * first letter was typed: in that chat, topic or edited message, under that post, in the notes about that contact, and with the
+ * link or format that it was given. A search must not have got into any of them.
  */
 import type { Page } from 'playwright-core';
 import type { SandboxApp } from '../launch';
+import type { Td } from '../telegram/td';
 import { openWorkspace } from './company';
 
 /** A field for text, as the user sees it. */
@@ -34,6 +35,8 @@ export interface Entry {
   mayBeGone: boolean;
   /** What was wrong as soon as it was typed. */
   fault: string | null;
+  /** The type of the entity that covers it, once the editor has shown that. */
+  format?: Td.TextEntityType;
 }
 
 /** A text that holds words of the book. */
@@ -43,7 +46,19 @@ export interface Standing {
   /** All that the text belongs to. */
   places: string[];
   text: string;
+  /** The formatted pieces of the text. */
+  pieces?: Piece[];
 }
+
+interface Piece {
+  text: string;
+  format: Td.TextEntityType;
+}
+
+type Words = Pick<Td.formattedText, 'text' | 'entities'>;
+
+const piecesOf = ({ text, entities }: Words): Piece[] =>
+  entities.map(({ offset, length, type }) => ({ text: text.slice(offset, offset + length), format: type }));
 
 type Kind = 'chat' | 'topic' | 'edit' | 'post' | 'notes' | 'other';
 
@@ -54,13 +69,14 @@ const onTelegram = ({ telegram }: SandboxApp): Standing[] =>
   telegram
     .written()
     .filter(({ message }) => !message?.forward_info)
-    .map(({ chatId, topicId, post, message, text }) => {
+    .map(({ chatId, topicId, post, message, text, entities }) => {
       const places = placesIn(chatId, topicId);
-      if (!message) return { id: `draft in ${places.at(-1)}`, places, text };
+      const words = { text, pieces: piecesOf({ text, entities }) };
+      if (!message) return { id: `draft in ${places.at(-1)}`, places, ...words };
       const id = `message ${message.id} in ${chatId}`;
-      if (message.edit_date) return { id, places: [`edit ${message.id} in ${chatId}`], text };
+      if (message.edit_date) return { id, places: [`edit ${message.id} in ${chatId}`], ...words };
       if (post) places.push(`post ${post.message_id} in ${post.chat_id}`);
-      return { id, places, text };
+      return { id, places, ...words };
     });
 
 /** Everywhere that words may stand. */
@@ -73,13 +89,16 @@ const shelves: Record<string, (app: SandboxApp) => Standing[] | Promise<Standing
         const places = thread.startsWith('post-')
           ? [`post ${thread.slice('post-'.length)} in ${chatId}`]
           : placesIn(chatId, thread);
-        const unsent = [text, ...(details?.outgoing ?? []).map(({ content }) => content.text)].join('\n');
+        const outgoing = (details?.outgoing ?? []).map(({ content }) => content);
+        const unsent = [text, ...outgoing.map((content) => content.text)].join('\n');
+        const contents = details?.words ? [details.words.content, ...outgoing] : outgoing;
         return [
-          { id: `draft in ${places.at(-1)}`, places, text: unsent },
+          { id: `draft in ${places.at(-1)}`, places, text: unsent, pieces: contents.flatMap(piecesOf) },
           ...(details?.edits ?? []).map(({ messageId, content }) => ({
             id: `message ${messageId} in ${chatId}`,
             places: [`edit ${messageId} in ${chatId}`],
             text: content.text,
+            pieces: piecesOf(content),
           })),
         ];
       },
@@ -126,8 +145,9 @@ interface StoredNotes {
 interface StoredDraft {
   text?: string;
   details?: {
-    outgoing?: { content: { text: string } }[];
-    edits?: { messageId: number; content: { text: string } }[];
+    words?: { content: Words };
+    outgoing?: { content: Words }[];
+    edits?: { messageId: number; content: Words }[];
   };
 }
 
@@ -202,7 +222,12 @@ export class Book {
   async misplaced(app: SandboxApp): Promise<string[]> {
     const requests = app.telegram.requests();
     for (const { _, chat_id } of requests.slice(this.requestsSeen)) {
-      if (DELETIONS.has(_)) this.allowLoss(String(chat_id));
+      if (!DELETIONS.has(_)) continue;
+      this.allowLoss(String(chat_id));
+      // The unfinished edit of a deleted message waits beside what is written in its chat.
+      for (const entry of this.entries) {
+        if (entry.owner === String(chat_id) && entry.place?.startsWith('edit')) entry.place = undefined;
+      }
     }
     this.requestsSeen = requests.length;
     this.busyOwners.clear();
@@ -224,12 +249,23 @@ export class Book {
 }
 
 /** Of two versions of one text, the older comes first in `found`. */
-export function findFault({ place, mayBeGone, fault }: Entry, found: Standing[]): string | null {
+export function findFault(
+  { word, place, mayBeGone, fault, format }: Entry,
+  found: Standing[],
+): string | null {
   if (fault && !mayBeGone) return fault;
   if (place === undefined) return null;
   const copies = found.filter(({ id }, index) => found.findIndex((it) => it.id === id) === index);
   const stray = copies.find(({ places }) => place === null || !places.includes(place));
   if (stray) return `stands in ${stray.id} (${stray.places.join(', ')})`;
+  const plain = copies.find(
+    ({ pieces = [] }) => format && !pieces.some((piece) => isLike(piece, word, format)),
+  );
+  if (plain) return `has lost its ${format!._} in ${plain.id}`;
   if (copies.length > 1) return `stands twice: ${copies.map(({ id }) => id).join(' and ')}`;
   return copies.length === 0 && place !== null && !mayBeGone ? 'is lost' : null;
+}
+
+function isLike(piece: Piece, word: string, format: Td.TextEntityType): boolean {
+  return piece.text.includes(word) && JSON.stringify(piece.format) === JSON.stringify(format);
 }

@@ -1,18 +1,26 @@
 /** Writes new words wherever the user can write, letter by letter, while everything else goes on. */
 import { setTimeout as delay } from 'node:timers/promises';
+import type { Page } from 'playwright-core';
 import type { Entry, Field } from './book';
 import type { Scene } from './deeds';
 
 const SLOWEST_LETTER_MS = 80;
 const SUBMIT_CHANCE = 0.5;
+const FORMAT_CHANCE = 0.3;
 /** They begin like entries of the menus: Delete, Pin, Archive, Leave. */
 const wordsOverMenus = ['dinner', 'please', 'are', 'later'];
+/** For a format to show. */
+const SHOWN_MS = 500;
 const TEXT_FIELDS = `input:is(:not([type]), [type=text], [type=search]), textarea, [contenteditable=true]`;
 
 /** Returns a description. */
 export async function writeWord({ app, random, book, meanwhile }: Scene): Promise<string> {
   const { page } = app;
-  const [word, submits] = [book.newWord(), random.chance(SUBMIT_CHANCE)];
+  const [word, submits, formats] = [
+    book.newWord(),
+    random.chance(SUBMIT_CHANCE),
+    random.chance(FORMAT_CHANCE),
+  ];
   if (!(await page.evaluate(watchWriting, TEXT_FIELDS))) {
     // An entry that the mouse or the arrow keys have marked may be meant.
     const isMenuOpen = await page.evaluate(
@@ -37,13 +45,46 @@ export async function writeWord({ app, random, book, meanwhile }: Scene): Promis
   }
   if (!entry) return `nowhere to write ${word}`;
   entry.fault = await page.evaluate(findTornWord, [word, TEXT_FIELDS] as const);
+  if (formats) entry.format = await formatWord(page, word, random.chance(0.5));
   if (submits) {
     await page.evaluate(watchSending);
     await page.keyboard.press('Enter');
     if (await page.evaluate(() => (window as unknown as Watched).isUnsent))
       entry.fault ??= 'stays in the editor after Enter';
   }
-  return `write ${word}${submits ? ' and Enter' : ''} in ${entry.field} (${entry.place})`;
+  const format = entry.format ? ` as ${entry.format._}` : '';
+  return `write ${word}${format}${submits ? ' and Enter' : ''} in ${entry.field} (${entry.place})`;
+}
+
+/**
+ * Makes the word before the caret bold or a link, and passes over it with the mouse. Returns the format once the editor shows it;
+ * the word may not be in a field that has formats, or not before the caret any more.
+ */
+async function formatWord(page: Page, word: string, isLink: boolean): Promise<Entry['format']> {
+  const isBeforeCaret = await page.evaluate((text) => {
+    const { anchorNode, anchorOffset, isCollapsed } = getSelection()!;
+    const isInEditor = document.activeElement?.matches('[contenteditable=true][data-text-id]');
+    return isInEditor && isCollapsed && anchorNode?.textContent?.slice(0, anchorOffset).endsWith(text);
+  }, word);
+  if (!isBeforeCaret) return;
+  for (const _letter of word) await page.keyboard.press('Shift+ArrowLeft');
+  await page.keyboard.press(isLink ? 'Control+k' : 'Control+b');
+  const url = `https://${word.replace('vu', 'link')}.invalid`;
+  const form = page.getByLabel('Link URL', { exact: true });
+  if (isLink && (await form.isVisible())) {
+    await form.fill(url);
+    await form.press('Enter');
+  }
+  // The next letter would replace a selected word.
+  const isSelected = await page.evaluate(() => getSelection()?.type === 'Range');
+  if (isSelected) await page.keyboard.press('ArrowRight');
+  const formatted = page
+    .locator(`[data-text-id] ${isLink ? 'a' : 'strong'}`)
+    .getByText(word, { exact: true });
+  const place = await formatted.boundingBox({ timeout: SHOWN_MS }).catch(() => null); // it may not be there
+  if (!place) return;
+  await page.mouse.move(place.x + place.width / 2, place.y + place.height / 2);
+  return isLink ? { _: 'textEntityTypeTextUrl', url } : { _: 'textEntityTypeBold' };
 }
 
 /** What is noted in the page. */

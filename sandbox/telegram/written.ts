@@ -11,15 +11,17 @@ export interface Written {
   /** Undefined for a draft. */
   message?: Td.message;
   text: string;
+  entities: Td.textEntity[];
 }
 
 /** The messages that the user has written or edited since the start of the sandbox, and their drafts. */
 export function writtenBy(account: Account): Written[] {
   return [...account.chats.all()].flatMap((chat) => {
-    const draftIn = (topicId: number | null, draft?: Td.draftMessage): Written[] =>
-      draft?.input_message_text._ === 'inputMessageText'
-        ? [{ chatId: chat.id, topicId, post: null, text: draft.input_message_text.text.text }]
-        : [];
+    const draftIn = (topicId: number | null, draft?: Td.draftMessage): Written[] => {
+      if (draft?.input_message_text._ !== 'inputMessageText') return [];
+      const { text, entities } = draft.input_message_text.text;
+      return [{ chatId: chat.id, topicId, post: null, text, entities }];
+    };
     const topics = chat.group?.switches.is_forum ? [...account.topics.of(chat).values()] : [];
     return [
       ...chat.history.written.filter(({ is_outgoing }) => is_outgoing).map((it) => messageOf(account, it)),
@@ -32,6 +34,7 @@ export function writtenBy(account: Account): Written[] {
 function messageOf(account: Account, message: Td.message): Written {
   const { chat_id: chatId, topic_id: topic, content } = message;
   const words = 'text' in content ? content.text : 'caption' in content ? content.caption : null;
+  const { text, entities } = typeof words === 'object' && words ? words : { text: '', entities: [] };
   const root =
     topic?._ === 'messageTopicThread'
       ? account.chats.find(chatId)?.history.get(topic.message_thread_id)
@@ -41,7 +44,8 @@ function messageOf(account: Account, message: Td.message): Written {
     topicId: topic?._ === 'messageTopicForum' ? topic.forum_topic_id : null,
     post: root?.forward_info?.source ?? null,
     message,
-    text: typeof words === 'object' ? (words?.text ?? '') : '',
+    text,
+    entities,
   };
 }
 

@@ -6,6 +6,7 @@ import type { MessagingSendResult } from '../../../shared/telegram-conversations
 import { useComposerDraftsStore, useMainChatStore } from '../../foundation/stores';
 import { deferred, type Sample, scriptBridge } from '../../foundation/testing';
 import { attachmentFromPath } from '../../telegram/content';
+import { takeTurn } from '../../telegram/media';
 import { useGeneralPrefsStore } from '../../telegram/preferences';
 import { type FooterBots, forwardDraft } from '.';
 import { drop, editor, message, press, privateChat, renderFooter, SENT, supergroup, write } from './testing';
@@ -195,8 +196,12 @@ describe('nothing follows the user', () => {
   it('keeps a recording, unsent, with its chat', async () => {
     const { recording, now } = standInForMicrophone();
     const { show } = renderFooter(bridge, { chat: ann });
+    const playing = document.createElement('audio');
+    const pause = vi.spyOn(playing, 'pause').mockReturnValue();
+    takeTurn(playing);
     click('Record voice message');
     await screen.findByLabelText('Send voice message');
+    expect(pause).toHaveBeenCalled();
     now.mockReturnValue(61_000);
     show({ chat: bob });
     await expect.poll(() => recording.finish.mock.calls).toHaveLength(1);
@@ -613,6 +618,13 @@ describe('the footer', () => {
     standAs(status);
     await act(async () => renderFooter(bridge, { chat }));
     expect(shown()).toEqual(expected);
+  });
+
+  it('speaks of what was written in a deleted topic only if there is something', () => {
+    renderFooter(bridge, { chat: ann, isTopicDeleted: true });
+    expect(screen.getByRole('status').textContent).toBe('This topic was deleted.');
+    write('half a sentence');
+    expect(screen.getByRole('status').textContent).toContain('What you have written stays here');
   });
 
   it('does not carry the right to post into the next channel', async () => {

@@ -33,6 +33,8 @@ import type { ProgramParts } from './program';
 
 /** The services that the initialisation creates and the shutdown stops. */
 export interface MainServices {
+  /** Whether the database was damaged so badly that unfinished operations on members are gone. */
+  hasLostOperations: boolean;
   runtime: TelegramRuntime;
   notifications: DesktopNotificationService;
   updateControlManager: UpdateControlManager;
@@ -80,7 +82,7 @@ async function createServices(
   files.initFileAccessRoots();
   void files.prunePastedMedia();
 
-  await openProfileDatabase(parts);
+  const hasLostOperations = openProfileDatabase(parts);
   const accountFiles = new AccountFiles(profileFolder, files, () =>
     telegramKey.invalidateTelegramDatabaseKey(),
   );
@@ -169,6 +171,7 @@ async function createServices(
   logEvent('info', 'startup.ipc.registered');
   observability.startHealthBeacon();
   return {
+    hasLostOperations,
     runtime,
     notifications,
     updateControlManager,
@@ -179,18 +182,24 @@ async function createServices(
   };
 }
 
-async function openProfileDatabase({ profileFolder, shell }: ProgramParts): Promise<void> {
+/** Returns whether unfinished operations were lost with a damaged database. */
+function openProfileDatabase({ profileFolder, shell }: ProgramParts): boolean {
   const { app } = shell;
   const folders = {
     isPackaged: app.isPackaged,
     resourcesFolder: app.getPath('resources'),
     appFolder: app.getPath('app'),
   };
+  let hasLostOperations = false;
   const path = openDatabase({
     profileFolder,
     schemaFile: schemaFilePath(folders),
     contactsSchemaFile: contactsSchemaPath(folders),
     beforeReset: markLegacyOwnerUnverified,
+    onLoss() {
+      hasLostOperations = true;
+    },
   });
   logEvent('info', 'startup.sqlite.ready', { db_path: path });
+  return hasLostOperations;
 }

@@ -1,5 +1,5 @@
 import { randomBytes } from 'node:crypto';
-import { existsSync, mkdirSync, readFileSync } from 'node:fs';
+import { existsSync, mkdirSync, readFileSync, writeFileSync } from 'node:fs';
 import { join } from 'node:path';
 import Database from 'better-sqlite3';
 import { afterEach, beforeAll, beforeEach, describe, expect, it, onTestFinished, vi } from 'vitest';
@@ -191,6 +191,17 @@ describe('starting', () => {
     expect(shell.dialogs.shown).toEqual([]);
     expect(windows()).toEqual([]);
   });
+});
+
+it('says that operations are lost when nothing can be read of a damaged database', async () => {
+  const folder = join(shell.app.getPath('appData'), 'Zulvo Dev');
+  mkdirSync(folder);
+  writeFileSync(
+    join(folder, 'zulvo.sqlite'),
+    'not a database, but long enough to be taken for one '.repeat(99),
+  );
+  await start();
+  await until(() => expect(shell.dialogs.shown).toMatchObject([{ title: 'ZULVO had to repair its data' }]));
 });
 
 it('warns once each time that the disk fills up while it runs', async () => {

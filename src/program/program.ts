@@ -74,6 +74,7 @@ export class Program {
       await this.ensureMainInitialized();
       await this.openWindow();
       await this.watchDisk();
+      await this.tellLostOperations();
       await this.adviseApplicationsFolder();
     } catch (error) {
       await this.handleStartFailure(error);
@@ -290,6 +291,18 @@ export class Program {
     if (!this.shutdown) {
       this.stopDiskWatch = systemClock.after(DISK_CHECK_INTERVAL_MS, () => void this.watchDisk());
     }
+  }
+
+  private async tellLostOperations(): Promise<void> {
+    if (!this.services?.hasLostOperations) return;
+    await this.parts.shell.dialogs.message({
+      type: 'warning',
+      title: 'ZULVO had to repair its data',
+      message: 'The data on this device was damaged. Your chats and workspaces are loaded again.',
+      detail:
+        'Operations on members that had not ended are lost, and do not go on. Please check that everybody is in the chats where they belong.',
+      buttons: ['OK'],
+    });
   }
 
   /** macOS runs a program in quarantine from a random place until it is moved. */

@@ -8,8 +8,8 @@ export type Db = Database.Database;
 const MAPPED_BYTES = 2 ** 30;
 
 /** Opens a file, which SQLite makes when it is missing, or a database in memory (":memory:"). */
-export function openConnection(path: string): Db {
-  const db = new Database(path);
+export function openConnection(path: string, options?: Database.Options): Db {
+  const db = new Database(path, options);
   // Large accounts outgrow SQLite's own cache by far. Mapped, a walk over all chats takes a third of the time.
   db.pragma(`mmap_size = ${MAPPED_BYTES}`);
   // "Direct only" keeps the function out of indexes and columns, where it would lock other tools out of the file.

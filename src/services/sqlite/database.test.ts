@@ -259,6 +259,61 @@ describe('openDatabase', () => {
     expect(quarantined().length).toBeGreaterThan(1);
   });
 
+  describe('keeps owner and operations of a damaged database', () => {
+    /** Fills the cache, and operations of which the last stands only in the write-ahead log, as after a power cut. */
+    function fill(): Buffer[] {
+      open();
+      const db = getDb();
+      const insertUser = db.prepare('INSERT INTO td_users (user_id, raw_json) VALUES (?, ?)');
+      for (let id = 0; id < 500; id++)
+        insertUser.run(String(id), JSON.stringify({ id, text: 'x'.repeat(500) }));
+      const insertWorkflow = db.prepare("INSERT INTO membership_workflows VALUES (?, '7', ?, ?)");
+      const payload = JSON.stringify({ text: 'y'.repeat(10_000) });
+      for (const id of ['z', 'a']) insertWorkflow.run(id, id, payload);
+      db.exec("INSERT INTO app_meta VALUES ('account_owner_sub', 'sub'), ('workspace_list', 'stored')");
+      db.pragma('wal_checkpoint(TRUNCATE)');
+      insertWorkflow.run('m', 'm', payload);
+      const files = [databasePath, `${databasePath}-wal`].map((path) => readFileSync(path));
+      closeDatabase();
+      return files;
+    }
+    /** Overwrites the last page that has the text. */
+    function damage([content, log]: Buffer[], text: string): void {
+      const place = content!.lastIndexOf(text);
+      expect(place).toBeGreaterThan(0);
+      const page = place - (place % 4096);
+      content!.fill(0x5a, page, page + 4096);
+      writeFileSync(databasePath, content!);
+      writeFileSync(`${databasePath}-wal`, log!);
+    }
+    const workflows = () =>
+      getDb().prepare('SELECT id FROM membership_workflows ORDER BY rowid').pluck().all();
+
+    test('when other pages are damaged, or a rebuild was asked for', () => {
+      const onLoss = vi.fn();
+      damage(fill(), 'x'.repeat(500));
+      open({ onLoss });
+      expect(workflows()).toEqual(['z', 'a', 'm']);
+      expect(readMeta()).toEqual({ account_owner_sub: 'sub', schema_version: '32' });
+      expect(getDb().prepare('SELECT count(*) FROM td_users').pluck().get()).toBe(0);
+
+      requestDatabaseRebuild('audit');
+      closeDatabase();
+      open({ onLoss });
+      expect(workflows()).toEqual(['z', 'a', 'm']);
+      expect(onLoss).not.toHaveBeenCalled();
+    });
+
+    test('whole or not at all, and says when it cannot', () => {
+      const onLoss = vi.fn();
+      damage(fill(), 'y'.repeat(1_000));
+      open({ onLoss });
+      expect(workflows()).toEqual([]);
+      expect(readMeta()).toEqual({ schema_version: '32' });
+      expect(onLoss).toHaveBeenCalledOnce();
+    });
+  });
+
   test('passes on what is no corruption', () => {
     expect(() => openDatabase({ ...testSchemaSource, profileFolder: '/dev/null/profile' })).toThrow();
     expect(quarantined()).toEqual([]);

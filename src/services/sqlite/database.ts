@@ -4,7 +4,7 @@ import { writeFileAtomicSync } from '../../platform/files';
 import { errorMessage } from '../../shared/error-text';
 import { logEvent, logFailure } from '../../shared/log-record';
 import { applyConnectionPragmas, type Db, openConnection } from './connection';
-import { ensureSchema, type SchemaSource } from './schema';
+import { copyPreserved, ensureSchema, type SchemaSource } from './schema';
 
 const databaseName = 'zulvo.sqlite';
 const rebuildMarkerSuffix = '.rebuild-required';
@@ -15,6 +15,8 @@ const MAX_REASON_LENGTH = 1_000;
 
 export interface DatabaseOptions extends SchemaSource {
   profileFolder: string;
+  /** Called when nothing could be read of a damaged database, so that unfinished operations are gone. */
+  onLoss?(): void;
 }
 
 interface OpenDatabase {
@@ -27,15 +29,16 @@ let currentDatabase: OpenDatabase | null = null;
 
 /**
  * Opens the profile's database, brings it to the current schema and returns its path. The database is a cache:
- * a corrupt file is moved aside and replaced by an empty one. Any other error is thrown.
+ * a corrupt file is moved aside and replaced by one that has only what a cache reset keeps. Any other error is thrown.
  */
 export function openDatabase(options: DatabaseOptions): string {
   mkdirSync(options.profileFolder, { recursive: true });
   const path = join(options.profileFolder, databaseName);
   console.log('SQLite path:', path);
 
-  honourRebuildRequest(path);
-  const db = openHealthy(path);
+  const onLoss = options.onLoss ?? (() => {});
+  honourRebuildRequest(path, onLoss);
+  const db = openHealthy(path, onLoss);
   try {
     ensureSchema(db, options);
   } catch (error) {
@@ -114,15 +117,44 @@ export function removeQuarantinedDatabases(profileFolder: string): void {
   }
 }
 
-function honourRebuildRequest(path: string): void {
+/**
+ * Returns what a cache reset keeps, as the content of a new file, or null when it cannot be read. The damaged file is
+ * read where it lies, since its last changes are in the write-ahead log beside it, and is not written to.
+ */
+function readPreserved(path: string): Buffer | null {
+  let damaged: Db | null = null;
+  const db = openConnection(':memory:');
+  try {
+    damaged = openConnection(path, { readonly: true });
+    copyPreserved(damaged, db);
+    return db.serialize();
+  } catch (error) {
+    logFailure('sqlite.operations_lost', error);
+    return null;
+  } finally {
+    damaged?.close();
+    db.close();
+  }
+}
+
+/** Moves the damaged database aside and puts a new one in its place, with what could be read of the operations. */
+function replaceDatabase(path: string, reason: string, onLoss: () => void): void {
+  const preserved = readPreserved(path);
+  quarantineDatabaseFiles(path, reason);
+  if (preserved) writeFileAtomicSync(path, preserved);
+  else onLoss();
+}
+
+function honourRebuildRequest(path: string, onLoss: () => void): void {
   const marker = path + rebuildMarkerSuffix;
   if (!existsSync(marker)) return;
-  quarantineDatabaseFiles(path, `requested:${readFileSync(marker, 'utf8').slice(0, MAX_REASON_LENGTH)}`);
+  const reason = readFileSync(marker, 'utf8').slice(0, MAX_REASON_LENGTH);
+  replaceDatabase(path, `requested:${reason}`, onLoss);
   rmSync(marker);
 }
 
 /** Opens the file, or a new one in its place when it is corrupt; the new one is not checked again. */
-function openHealthy(path: string): Db {
+function openHealthy(path: string, onLoss: () => void): Db {
   let db: Db | null = null;
   let corruption: string;
   try {
@@ -144,7 +176,7 @@ function openHealthy(path: string): Db {
   } catch {
     // The connection to a corrupt file may refuse to close cleanly; the file is given up anyway.
   }
-  quarantineDatabaseFiles(path, corruption.slice(0, MAX_REASON_LENGTH));
+  replaceDatabase(path, corruption.slice(0, MAX_REASON_LENGTH), onLoss);
 
   const replacement = openConnection(path);
   try {

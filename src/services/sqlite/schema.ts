@@ -200,6 +200,34 @@ function createMissing(db: Db, source: SchemaSource, names: readonly string[]): 
   }
 }
 
+/**
+ * Copies what a cache reset keeps from a damaged database into an empty one. Fails unless all of it can be read and
+ * makes sense. `ensureSchema` then builds the cache around it.
+ */
+export function copyPreserved(damaged: Db, db: Db): void {
+  const definitions = damaged
+    .prepare(
+      "SELECT name, sql FROM sqlite_master WHERE type = 'table' AND name IN (SELECT value FROM json_each(?))",
+    )
+    .all(JSON.stringify(preservedTables)) as Array<{ name: string; sql: string }>;
+  if (definitions.length === 0) throw new Error('The database has none of the tables');
+  transaction(db, () => {
+    db.pragma('defer_foreign_keys = ON'); // tasks may come before their jobs
+    for (const { name, sql } of definitions) {
+      db.exec(sql);
+      const rows = damaged.prepare(`SELECT * FROM ${name} NOT INDEXED ORDER BY rowid`).safeIntegers();
+      const columns = rows.columns().map((column) => column.name);
+      const insert = db.prepare(`INSERT INTO ${name} VALUES (${columns.map(() => '?').join(', ')})`);
+      for (const row of rows.raw().iterate()) insert.run(row);
+      for (const column of columns.filter((it) => it.endsWith('_json'))) {
+        const unreadable = db.prepare(`SELECT 1 FROM ${name} WHERE NOT json_valid(${column})`).get();
+        if (unreadable) throw new Error(`${name}.${column} is damaged`);
+      }
+    }
+    forgetOtherMeta(db);
+  });
+}
+
 // The cache reset -------------------------------------------------------------------------------------------
 
 /** Drops the cache and builds it again, whole or not at all; a failure leaves the old tables as they were. */
@@ -213,9 +241,7 @@ function resetCache(db: Db, source: SchemaSource): void {
       db.exec('CREATE TABLE IF NOT EXISTS app_meta (k TEXT PRIMARY KEY, v TEXT NOT NULL)');
       source.beforeReset(db);
       dropCacheTables(db);
-      db.prepare('DELETE FROM app_meta WHERE k NOT IN (SELECT value FROM json_each(?))').run(
-        JSON.stringify(preservedMetaKeys),
-      );
+      forgetOtherMeta(db);
       installSchema(db, readSchema(source), source.contactsSchemaFile);
       addColumn(
         db,
@@ -235,6 +261,11 @@ function resetCache(db: Db, source: SchemaSource): void {
   } finally {
     db.pragma(`foreign_keys = ${foreignKeys ? 'ON' : 'OFF'}`);
   }
+}
+
+function forgetOtherMeta(db: Db): void {
+  const sql = 'DELETE FROM app_meta WHERE k NOT IN (SELECT value FROM json_each(?))';
+  db.prepare(sql).run(JSON.stringify(preservedMetaKeys));
 }
 
 function dropCacheTables(db: Db): void {

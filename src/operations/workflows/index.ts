@@ -114,6 +114,9 @@ export function registerMembershipWorkflows(services: MembershipWorkflowServices
     broadcasts.onDbChanged(({ tables }) => {
       if (tables.includes('org_sync_state')) resumeSoon();
     }),
+    broadcasts.onSyncState(({ status }) => {
+      if (status === 'SYNCED') resumeSoon(); // after failures, nothing else need have changed
+    }),
     taskDrain.registerStopper('membership-workflows', () => runner.stop()),
     serve(services.registry, {
       'membershipWorkflow:start': (input) => runner.start(input),

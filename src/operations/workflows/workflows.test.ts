@@ -8,6 +8,7 @@ import {
   startSession,
 } from '../../../sandbox/workspace-session';
 import { generateWorld } from '../../../sandbox/world';
+import { getDb } from '../../services/sqlite';
 import type { MembershipWorkflow, MembershipWorkflowInput } from '../../shared/membership-workflows';
 
 const world = generateWorld({ workspaceSizes: [70, 12, 12, 12] });
@@ -154,6 +155,22 @@ it.each([
     expect(stage.backend.requests('AddUsersToSubgroup')).toHaveLength(before + sent);
   },
 );
+
+it('resumes an interrupted workflow as soon as the backend answers properly again', async () => {
+  const { id } = await rest(start({ subgroupId: await session.createSubgroup() }));
+  // As a power cut leaves it when the backend has made the change.
+  const interrupt =
+    "UPDATE membership_workflows SET payload_json = json_set(payload_json, '$.stage', 'repair') WHERE id = ?";
+  getDb().prepare(interrupt).run(id);
+  await session.quit();
+  const recover = stage.backend.fail('SyncOrganization', { kind: 'http', status: 502 }, Infinity);
+  session = await startSession(stage, profile);
+  await session.open(organizationId);
+  recover();
+  const readStage = async () => (await session.ask('membershipWorkflow:get', id))?.stage;
+  expect(await readStage()).toBe('repair');
+  await vi.waitUntil(async () => (await readStage()) === 'completed', { timeout: 20_000 });
+});
 
 it('queues nothing for somebody who has been removed meanwhile', async () => {
   const subgroupId = await session.createSubgroup();

@@ -219,6 +219,25 @@ describe('pacing', () => {
     expect(outcome(jobId)).toEqual(['completed', 2, 0, 0]);
   });
 
+  it('waits as long as Telegram asks, also when the clock was hours ahead before a restart', async () => {
+    react = () => {
+      react = () => {};
+      refuse('FLOOD_WAIT_30');
+    };
+    const jobId = await create({});
+    await run(1_000);
+    jobs.stop();
+    const hoursMs = 5 * 60 * MINUTE_MS;
+    core.db.exec(`
+      UPDATE td_bulk_membership_jobs SET pause_until_ms = pause_until_ms + ${hoursMs}, updated_at_ms = updated_at_ms + ${hoursMs};
+      UPDATE td_bulk_membership_tasks SET next_attempt_at_ms = next_attempt_at_ms + ${hoursMs};`);
+    startRunner();
+    await run(20_000);
+    expect(changes).toHaveLength(1);
+    await run(20_000);
+    expect(outcome(jobId)).toEqual(['completed', 1, 0, 0]);
+  });
+
   it('stops every addition, new ones too, once the account is restricted, until the user lets one go on', async () => {
     react = ({ action }) => (action === 'add' ? refuse('PEER_FLOOD') : undefined);
     const earlier = [await create({ userIds: users(30), chatIds: [chat, otherChat] }), await create({})];

@@ -29,6 +29,7 @@ import {
   pruneJobs,
   type QueuedTask,
   recoverTasks,
+  setBackFutureTimes,
   switchAccount,
   unfinishedJobs,
 } from './queue';
@@ -215,6 +216,7 @@ export class BulkMembershipJobRunner {
     const isRecoveryDue = accountId !== this.recoveredAccountId;
     const isPruningDue = isRecoveryDue || now >= this.nextPruneAt;
     const changed = this.commit((db) => {
+      if (isRecoveryDue) setBackFutureTimes(db, accountId, now);
       const recovered = isRecoveryDue
         ? recoverTasks(db, accountId, new Set(this.inFlight.values()), now)
         : [];

@@ -184,6 +184,26 @@ export function moveTasks(db: Db, { jobId, chatId }: QueuedTask, toChatId: strin
   }
 }
 
+/**
+ * Sets back the times that were written while the computer's clock was ahead, by how far it was at least: otherwise the
+ * jobs would wait until then. A pause that Telegram has asked for still lasts as long as it should.
+ */
+export function setBackFutureTimes(db: Db, accountId: string, now: number): void {
+  const isAhead = 'account_user_id = @accountId AND updated_at_ms > @now';
+  prepared(
+    db,
+    `UPDATE td_bulk_membership_tasks SET next_attempt_at_ms = next_attempt_at_ms - aheadMs,
+       started_at_ms = started_at_ms - aheadMs
+     FROM (SELECT job_id AS id, updated_at_ms - @now AS aheadMs FROM td_bulk_membership_jobs WHERE ${isAhead})
+     WHERE job_id = id AND ${OPEN}`,
+  ).run({ accountId, now });
+  prepared(
+    db,
+    `UPDATE td_bulk_membership_jobs SET pause_until_ms = pause_until_ms - (updated_at_ms - @now),
+       created_at_ms = created_at_ms - (updated_at_ms - @now), updated_at_ms = @now WHERE ${isAhead}`,
+  ).run({ accountId, now });
+}
+
 /** Requeues tasks marked as running for which no request is in progress; returns their jobs' ids. */
 export function recoverTasks(
   db: Db,

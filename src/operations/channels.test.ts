@@ -194,6 +194,15 @@ describe('workspaces and subgroups', () => {
     ]);
   });
 
+  it('gets the changes that the answer lacks', async () => {
+    const subgroupId = await session.createSubgroup();
+    const path = ['addUsersToSubgroup', 'events', 0];
+    stage.backend.fail('AddUsersToSubgroup', { kind: 'field', path, message: 'Task timed out' });
+    const targetUserTelegramIds = [members[3]!];
+    await ask('org:addUsersToSubgroup', { organizationId, subgroupId, targetUserTelegramIds });
+    expect(storedRole(subgroupId, members[3]!)).toHaveLength(1);
+  });
+
   it('takes an answer without its batch for a failure', async () => {
     stage.backend.answer('UpdateOrganization', () => ({ updateOrganization: null }), 1);
     await expect(ask('org:updateOrganization', { organizationId, name: 'x' })).rejects.toThrow(

@@ -1,6 +1,7 @@
 import { type Db, prepared } from '../services/sqlite';
 import { codedError } from '../shared/coded-error';
 import type { Clock } from '../shared/concurrency';
+import { logEvent } from '../shared/log-record';
 import { failUnlessDone } from '../shared/lost-answers';
 import type { TelegramId } from '../shared/workspace-commands';
 import type { OrgPatchBatch } from '../shared/workspace-records';
@@ -126,8 +127,18 @@ export async function sendMutation(
     if ((last_ok_ms ?? 0) < askedAtMs) throw codedError('WORKSPACE_NOT_REFRESHED');
   }
 
+  /** The changes that the answer lacks come into the local copy by themselves. */
+  async function sendAndComplete(): Promise<OrgPatchBatch> {
+    const batch = await send();
+    const events = batch.events.filter((event) => event !== null);
+    if (events.length < batch.events.length) {
+      await refresh().catch((error) => logEvent('warn', 'workspace.change_not_read', { error }));
+    }
+    return { ...batch, events };
+  }
+
   return failUnlessDone(
-    send,
+    sendAndComplete,
     async (error) => {
       const isKnown = wasMade(error);
       if (!isKnown && !(trace && hasLostAnswer(error))) return null;

@@ -305,6 +305,33 @@ describe('a running session', () => {
     await afterPauses(() => expect(stateOf()?.status).toBe('SYNCED'));
   });
 
+  it.each([
+    [1, 0],
+    [3, 1],
+  ])(
+    'takes no list of changes with a gap for complete (%i in a row make it load the workspace %i times)',
+    async (gaps, loads) => {
+      const { members } = backend.world.description.workspaces[0]!;
+      const { telegramUserId } = members.find(({ role }) => role === 'member')!;
+      const standing = engine.db.prepare(
+        'SELECT status FROM memberships WHERE entityId = ? AND telegramUserId = ?',
+      );
+      const isMember = () =>
+        (standing.get(orgId, telegramUserId) as { status: string } | undefined)?.status === 'active';
+      const loadsBefore = backend.requests('SnapshotStart').length;
+      backend.live.lose(1);
+      const input = { organizationId: orgId, targetUserTelegramId: telegramUserId };
+      await backend.act(userId, 'removeUserFromOrg', { input });
+      const path = ['syncOrganization', 'events', 0];
+      backend.fail('SyncOrganization', { kind: 'field', path, message: 'Task timed out' }, gaps);
+
+      await expect(engine.supervisor.refreshOrganization(orgId)).rejects.toThrow('INVALID_SERVER_RESPONSE');
+      expect(isMember()).toBe(true);
+      await afterPauses(() => expect(isMember()).toBe(false));
+      expect(backend.requests('SnapshotStart')).toHaveLength(loadsBefore + loads);
+    },
+  );
+
   it('passes over a change that makes no sense', async () => {
     backend.live.lose(100);
     await createSubgroup('Nameless');

@@ -1,3 +1,4 @@
+import { codedError } from '../../shared/coded-error';
 import { delay } from '../../shared/concurrency';
 import { emptyPagePauseMs } from '../empty-pages';
 import { requirePage } from '../graphql/sync-api';
@@ -7,9 +8,14 @@ import type { RunnerServices } from './snapshot-runner';
 
 const MAX_PAGES = 10_000;
 const ANNOUNCE_INTERVAL_MS = 500;
+/** How often changes that came with gaps are asked for before the workspace is loaded anew. */
+const MAX_GAPS = 3;
 
 /** Applies what has changed in a workspace since its cursor, up to the backend's newest change. */
 export class CatchUpRunner {
+  /** By workspace: after which cursor changes are missing, and how often they were asked for. */
+  private readonly gaps = new Map<string, { cursor: string; count: number }>();
+
   constructor(private readonly services: RunnerServices) {}
 
   /**
@@ -68,8 +74,21 @@ export class CatchUpRunner {
     }
     const cached = await avatarCache.cacheOrgEvents(events, isWanted);
     if (!isWanted()) return null;
+    if (events.some((event) => event === null)) {
+      writer.applyOrgEvents(orgId, cached);
+      throw this.gapAfter(orgId, cursor);
+    }
+    this.gaps.delete(orgId);
     const hasNews = writer.applyOrgEvents(orgId, cached, { advanceCursorTo: next });
     return { cursor: next, isLast, hasNews };
+  }
+
+  /** The failure of a pass that has not got all changes: somebody may decide by what is missing. */
+  private gapAfter(orgId: string, cursor: string): Error {
+    const known = this.gaps.get(orgId);
+    const count = known?.cursor === cursor ? known.count + 1 : 1;
+    this.gaps.set(orgId, { cursor, count });
+    return codedError(count < MAX_GAPS ? 'INVALID_SERVER_RESPONSE' : 'CURSOR_TOO_OLD');
   }
 
   private async pauseAfterEmptyPages(emptyPages: number, token: SyncCancelToken): Promise<void> {

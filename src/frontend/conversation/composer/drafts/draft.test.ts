@@ -156,6 +156,18 @@ it.each([
   expect([shown(), refusedMessage(draft.state.getState())?.content.text]).toEqual([left, waiting]);
 });
 
+it('lets a refused text wait no longer once the phone has sent it', () => {
+  const { draft, type } = openDraft();
+  type('on my way');
+  draft.dispatch({ type: 'taken', id: 'a', files: [] });
+  type('and');
+  draft.dispatch({ type: 'refused', id: 'a' });
+  draft.dispatch({ type: 'sentElsewhere', text: 'Yes' });
+  expect(refusedMessage(draft.state.getState())?.content.text).toBe('on my way');
+  draft.dispatch({ type: 'sentElsewhere', text: 'on my way' });
+  expect(refusedMessage(draft.state.getState())).toBeNull();
+});
+
 it('sends a reply that was given on the phone no second time', () => {
   const { draft } = openDraft();
   const repliedTo = () => draft.state.getState().reply?.messageId;

@@ -21,7 +21,7 @@ export type DraftFile = ComposerAttachment | AwaitedFile;
 export interface TelegramDraft {
   content: Td.formattedText;
   reply: ReplyTarget | null;
-  /** By Telegram's clock, in milliseconds since the epoch; 0 for a missing draft. */
+  /** By Telegram's clock, in milliseconds since the epoch. A missing draft has the date of the one before it, or 0. */
   date: number;
 }
 
@@ -290,16 +290,14 @@ function hearDraft(state: DraftState, draft: TelegramDraft, writtenAt: number): 
   const { content, reply } = draft;
   // Telegram may repeat an old draft in the open chat.
   if (!isBlank(content) && draft.date < state.telegram.date) return state;
-  // An empty draft has no date by which one of these could be known: another device may have sent its text.
-  const own = isBlank(content)
-    ? -1
-    : state.saves.findIndex((save) => isSameDraft(draft, save) && draft.date <= (save.date ?? draft.date));
+  const isOwn = (save: SavedDraft) => isSameDraft(draft, save) && draft.date <= (save.date ?? draft.date);
+  // Telegram does not date an empty draft: another device may have sent its text.
+  const own = isBlank(content) ? -1 : state.saves.findIndex(isOwn);
   if (own >= 0) {
-    const saves = state.saves.map((save, index) => {
-      // Telegram has stored the earlier ones before it.
-      const isToldOf = index <= own;
-      return isToldOf ? { ...save, date: Math.min(save.date ?? draft.date, draft.date) } : save;
-    });
+    // The earlier ones were stored before it.
+    const saves = state.saves.map((save, index) =>
+      index <= own ? { ...save, date: Math.min(save.date ?? draft.date, draft.date) } : save,
+    );
     return { ...state, telegram: draft, saves };
   }
   if (isSameDraft(draft, state.telegram)) return state;
@@ -406,6 +404,11 @@ export function reduceDraft(state: DraftState, event: DraftEvent, now: number): 
     }
 
     case 'sentElsewhere': {
+      const isSentText = ({ text }: Td.formattedText) => text.trim() === event.text.trim();
+      const isSettled = (message: OutgoingMessage) =>
+        message.isRefused && message.files.length === 0 && isSentText(message.content);
+      if (state.outgoing.some(isSettled))
+        state = { ...state, outgoing: state.outgoing.filter((message) => !isSettled(message)) };
       const { content, reply } = state;
       if (isBlank(content)) {
         const isAnswered = reply !== null && reply.messageId === event.repliedId;
@@ -413,8 +416,7 @@ export function reduceDraft(state: DraftState, event: DraftEvent, now: number): 
       }
       // Another device can only go on with a text that was saved. One that came from there is up to Telegram's draft.
       const isShared = !needsSaving(state) && !state.isAdopted;
-      const isSame = event.text.trim() === content.text.trim();
-      if (!isSame && !(isShared && isRevised(content, event.text))) return state;
+      if (!isSentText(content) && !(isShared && isRevised(content, event.text))) return state;
       const { outgoing } = setAside(state, `replaced ${state.changedAt}`, state, event.text);
       return write({ content: EMPTY_TEXT, reply: null, outgoing });
     }

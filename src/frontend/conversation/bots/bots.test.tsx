@@ -92,6 +92,16 @@ it('sends keys, shares and commands into the topic, and hides a one-time keyboar
   );
 });
 
+it('sends a key once for a double click, but again for two presses', async () => {
+  const { show } = renderBots();
+  const lasting = keyboardMessage(2);
+  (lasting.reply_markup as Td.replyMarkupShowKeyboard).one_time = false;
+  show({ messages: [lasting] });
+  const key = await screen.findByText('Yes');
+  for (const detail of [1, 2, 1, 0]) fireEvent.click(key, { detail });
+  await expect.poll(() => bridge.telegramCalls('sendMessage')).toHaveLength(3);
+});
+
 it('leaves prompts and late answers behind in their chat', async () => {
   const answer = deferred<Sample<Td.callbackQueryAnswer>>();
   bridge.answerTelegram('getCallbackQueryAnswer', answer.promise);

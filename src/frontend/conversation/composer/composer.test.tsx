@@ -506,6 +506,20 @@ describe('editing', () => {
     expect(sends()).toEqual([]);
   });
 
+  it('sends the unsent text soon after an edit, but not by a double press or a held key', () => {
+    const { edit } = renderFooter(bridge, { chat: ann });
+    write('unsent');
+    edit(gif);
+    write('er');
+    press('Enter');
+    press('Enter');
+    vi.spyOn(Date, 'now').mockReturnValue(Date.now() + 400);
+    press('Enter', { repeat: true });
+    expect(sends()).toEqual([]);
+    press('Enter');
+    expect(sentTexts()).toMatchObject([{ text: 'unsent' }]);
+  });
+
   it('keeps a refused edit beside what is written since, and shows the unsent text for a reply', async () => {
     const { edit, reply } = renderFooter(bridge, { chat: ann });
     const answer = hold('messaging:edit');

@@ -274,3 +274,20 @@ it.each<[Sample<Td.MessageContent>, string]>([
   show(content);
   await screen.findByText(line);
 });
+
+it.each([
+  ['the same button with a new count', 'Book (2)', 'book', true],
+  ['the same button with the next page', 'Book (1)', 'page 2', true],
+  ['another button', 'Cancel all', 'cancel', false],
+])('puts %s in the place of a button', async (_, text, data, isSame) => {
+  const markupOf = (text: string, data: string) => {
+    const type = { _: 'inlineKeyboardButtonTypeCallback', data } as const;
+    return { _: 'replyMarkupInlineKeyboard', rows: [[{ text, type }]] } as Td.replyMarkupInlineKeyboard;
+  };
+  show(words('Free seats'), { reply_markup: markupOf('Book (1)', 'book') });
+  const before = screen.getByRole('button', { name: 'Book (1)' });
+  const change = { chat_id: chat.id, message_id: 1, edit_date: 5, reply_markup: markupOf(text, data) };
+  bridge.emitUpdate({ _: 'updateMessageEdited', ...change });
+  await screen.findByRole('button', { name: text });
+  await waitFor(() => expect(before.isConnected).toBe(isSame));
+});

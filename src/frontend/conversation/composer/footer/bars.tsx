@@ -1,4 +1,4 @@
-import { useState } from 'react';
+import { useRef, useState } from 'react';
 import type * as Td from 'tdlib-types';
 import { Close, Lock } from '../../../foundation/icons';
 import { logFailureAs } from '../../../foundation/observability';
@@ -104,6 +104,12 @@ interface ReplyKeyboardToggleProps {
 /** A bot's own keyboard, which can be collapsed or closed. */
 export function ReplyKeyboardToggle({ keyboard, onButtonTap, onHide }: ReplyKeyboardToggleProps) {
   const [isCollapsed, setIsCollapsed] = useState(false);
+  const lastTapped = useRef<Td.keyboardButton>(null);
+  /** A double click sends once. */
+  const tap = (button: Td.keyboardButton, clickCount: number) => {
+    if (clickCount < 2 || button !== lastTapped.current) onButtonTap(button);
+    lastTapped.current = button;
+  };
   return (
     <div className={styles.keyboard}>
       <div className={styles.keyboardTools}>
@@ -127,8 +133,7 @@ export function ReplyKeyboardToggle({ keyboard, onButtonTap, onHide }: ReplyKeyb
                   variant="secondary"
                   size="sm"
                   fullWidth
-                  // A double click presses once; a key of the keyboard has no click count.
-                  onClick={({ detail }) => detail < 2 && onButtonTap(button)}
+                  onClick={({ detail }) => tap(button, detail)}
                 >
                   {button.text}
                 </Button>

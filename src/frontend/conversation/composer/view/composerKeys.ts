@@ -64,10 +64,12 @@ function formatEffect(event: KeyboardEvent, state: ComposerKeyState) {
   return shortcut && (shiftKey || !shortcut.needsShift) ? () => state.applyFormat(shortcut.format) : null;
 }
 
-function enterEffect({ key, metaKey, ctrlKey, shiftKey }: KeyboardEvent, state: ComposerKeyState) {
+function enterEffect(event: KeyboardEvent, state: ComposerKeyState) {
+  const { key, metaKey, ctrlKey, shiftKey, repeat } = event;
   if (key !== 'Enter') return null;
   const isCommand = metaKey || ctrlKey;
   const isSendKey = state.sendMode === 'cmd-enter' ? isCommand : !isCommand && !shiftKey;
-  if (isSendKey && state.hasContent) return state.send;
+  // Held after an edit, it would send the text that was under it.
+  if (isSendKey && state.hasContent) return repeat ? () => {} : state.send;
   return state.isBlank ? () => {} : null;
 }

@@ -1,13 +1,19 @@
-import { afterEach, beforeEach, expect, it } from 'vitest';
+import { afterEach, beforeEach, expect, it, vi } from 'vitest';
 import { guardRestingPointer } from './restingPointer';
 
 let stop: () => void;
 let now = 0;
 let pressed: string[] = [];
 
+/** What the page has put under the pointer without the browser telling it. */
+let hidden: Element | null;
+
 beforeEach(() => {
   now = 10_000;
   pressed = [];
+  hidden = null;
+  document.elementFromPoint = vi.fn(() => hidden);
+  vi.spyOn(performance, 'now').mockImplementation(() => now);
   stop = guardRestingPointer();
   document.body.innerHTML = `
     <ul><li><button>Ada</button></li><li><button><b>Ben</b></button><a href="#ben">Link</a></li></ul>
@@ -169,6 +175,18 @@ it.each<[string, Act[], string[]]>([
   move('Ada');
   for (const [act, name, after] of acts) act(name, after);
   expect(pressed).toEqual(expected);
+});
+
+it('knows how long a control has stood there although the browser tells it only with the press', async () => {
+  move('Ada');
+  now += 900;
+  hidden = named('Ben');
+  vi.mocked(document.elementFromPoint).mockClear();
+  hidden.className = 'new';
+  await vi.waitFor(() => expect(document.elementFromPoint).toHaveBeenCalled());
+  replace('Ben', 400);
+  press('Ben');
+  expect(pressed).toEqual(['Ben']);
 });
 
 it('lets a key click after a press that was ignored', () => {

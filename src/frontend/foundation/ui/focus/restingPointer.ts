@@ -24,8 +24,12 @@ const PRESS_EVENTS = [
   'contextmenu',
 ] as const;
 
-const controlOf = ({ target }: Event): Element =>
+/** Whatever may put something else under the pointer. The browser itself tells only of some of it before a press. */
+const CHANGE_EVENTS = ['transitionend', 'animationend', 'load', 'resize'] as const;
+
+const controlAt = (target: EventTarget | null): Element =>
   (target instanceof Element && target.closest(CONTROL)) || document.body;
+const controlOf = ({ target }: Event) => controlAt(target);
 
 /**
  * Ignores a press that was aimed at something else: the second one of a double click if the first has put another
@@ -40,22 +44,36 @@ export function guardRestingPointer(): () => void {
   let outcomeUntil = Number.NEGATIVE_INFINITY;
   let last = { control: aimed, timeStamp: Number.NEGATIVE_INFINITY, clientX: 0, clientY: 0 };
   let isIgnored = false;
+  let point = { clientX: -1, clientY: -1 };
+  let isLookDue = false;
 
-  const aim = (event: Event) => {
+  const aim = (event: PointerEvent) => {
+    point = event;
     aimed = under = controlOf(event);
   };
   const expectOutcome = ({ timeStamp }: Event, duration = OUTCOME_MS) => {
     outcomeUntil = Math.max(outcomeUntil, timeStamp + duration);
   };
 
-  // Without a move, the browser fires this event when the page has changed under the pointer.
-  function onPointerOver(event: PointerEvent): void {
-    const control = controlOf(event);
+  function note(control: Element, now: number): void {
     if (control === under) return;
-    if (event.timeStamp - cameAt >= REACTION_MS) aimed = under;
-    if (event.timeStamp < outcomeUntil) aimed = control;
+    if (now - cameAt >= REACTION_MS) aimed = under;
+    if (now < outcomeUntil) aimed = control;
     under = control;
-    cameAt = event.timeStamp;
+    cameAt = now;
+  }
+
+  function look(): void {
+    isLookDue = false;
+    const target = document.elementFromPoint(point.clientX, point.clientY);
+    if (target) note(controlAt(target), performance.now());
+  }
+
+  /** Looks once the next frame has its layout. */
+  function lookSoon(): void {
+    if (isLookDue) return;
+    isLookDue = true;
+    requestAnimationFrame(() => setTimeout(look));
   }
 
   function isMeant(event: PointerEvent): boolean {
@@ -82,7 +100,10 @@ export function guardRestingPointer(): () => void {
   const listeners = new AbortController();
   const options = { capture: true, signal: listeners.signal };
   window.addEventListener('pointermove', aim, options);
-  window.addEventListener('pointerover', onPointerOver, options);
+  window.addEventListener('pointerover', (event) => note(controlOf(event), event.timeStamp), options);
+  const changes = new MutationObserver(lookSoon);
+  changes.observe(document, { subtree: true, childList: true, attributes: true });
+  for (const type of CHANGE_EVENTS) window.addEventListener(type, lookSoon, options);
   const onWheel = (event: Event) => expectOutcome(event, WHEEL_OUTCOME_MS);
   window.addEventListener('wheel', onWheel, { ...options, passive: true });
   const onKeyDown = (event: Event) => {
@@ -91,5 +112,8 @@ export function guardRestingPointer(): () => void {
   };
   window.addEventListener('keydown', onKeyDown, options);
   for (const type of PRESS_EVENTS) window.addEventListener(type, onPress, options);
-  return () => listeners.abort();
+  return () => {
+    changes.disconnect();
+    listeners.abort();
+  };
 }

@@ -121,6 +121,7 @@ describe('a late answer', () => {
 
   it.each<[string, string, () => unknown]>([
     ['keeps what is typed for it', 'Hello there', () => {}],
+    ['keeps it through an Enter', 'Hello there\n', () => userEvent.keyboard('{Enter}')],
     ['forgets it when another control is pressed', '', () => userEvent.click(control('Other'))],
     ['forgets it when a field takes letters', '', () => userEvent.type(control('text'), 'a')],
     ['forgets it when a notification opens a chat', '', () => act(() => openNotifiedChat(8))],

@@ -19,12 +19,14 @@ export function endTypingAhead(): void {
   isTextLost = false;
 }
 
-const isOfLostText = ({ key, target }: KeyboardEvent) =>
-  isTextLost && (key === ' ' || key === 'Enter') && target instanceof Element && target.matches(LIST_ROW);
+const isSpaceOrEnter = ({ key }: KeyboardEvent) => key === ' ' || key === 'Enter';
+
+const isOfLostText = (event: KeyboardEvent) =>
+  isTextLost && isSpaceOrEnter(event) && event.target instanceof Element && event.target.matches(LIST_ROW);
 
 /** Whether a space or Enter continues what is being typed, and so presses nothing. */
 export const isOfTypedText = (event: KeyboardEvent) =>
-  (event.key === ' ' && Boolean(typedAhead)) || isOfLostText(event);
+  (isSpaceOrEnter(event) && Boolean(typedAhead)) || isOfLostText(event);
 
 /** Whether the user is typing although no field takes the text. */
 export const isTypingNowhere = () => isTextLost || Boolean(typedAhead);
@@ -45,8 +47,8 @@ window.addEventListener('keydown', (event) => {
     if (isOfLostText(event)) event.preventDefault();
     isTextLost ||= key.length === 1 && key !== ' ';
   } else if (key === 'Backspace') typedAhead = typedAhead.slice(0, -1);
-  else if (key.length === 1 && (typedAhead || key !== ' ')) {
-    typedAhead += key;
-    event.preventDefault(); // a space would press the focused control
+  else if (typedAhead ? key.length === 1 || key === 'Enter' : key.length === 1 && key !== ' ') {
+    typedAhead += key === 'Enter' ? '\n' : key;
+    event.preventDefault(); // a space or Enter would press the focused control
   }
 });

@@ -50,7 +50,7 @@ export function AssignContactSubgroupDialog({
   const choice = chosen ?? currentChoice;
   const [search, setSearch] = useState('');
   const assign = useAsyncAction(() => onAssign(subgroupIdOf(choice)), {
-    done: 'Saved',
+    done: `${contact.name} moved`,
     failed: `${contact.name} could not be moved`,
     describeError: describeContactError,
     onSuccess: onClose,

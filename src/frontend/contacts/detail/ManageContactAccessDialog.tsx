@@ -66,7 +66,7 @@ export function ManageContactAccessDialog({
             { mode: contact.visibilityMode, grantedUserIds: granted.map(({ id }) => id) },
           ),
     {
-      done: 'Saved',
+      done: `Access to ${contact.name} saved`,
       failed: `Access to ${contact.name} could not be changed`,
       describeError: describeContactError,
       onSuccess(changed) {

@@ -1,8 +1,9 @@
 import { act, renderHook, waitFor } from '@testing-library/react';
-import { StrictMode } from 'react';
+import { type ReactNode, StrictMode } from 'react';
 import { afterEach, describe, expect, it, vi } from 'vitest';
 import { runResets } from '../stores';
 import { type Deferred, deferred, scriptBridge } from '../testing';
+import { ToastContext } from '../ui';
 import {
   type FollowHandle,
   type FollowSource,
@@ -247,6 +248,34 @@ it('runs an action once at a time, words its failure, and forgets it with its sc
   await saves.answer('of the second');
   expect(onSuccess.mock.calls).toEqual([['of the second']]);
   expect(document.body.textContent).toBe('Saved');
+});
+
+it('reports an action by a toast once its place is left, unless nobody waits for it any more', async () => {
+  const show = vi.fn();
+  const wrapper = ({ children }: { children: ReactNode }) => (
+    <ToastContext value={{ show, dismiss() {} }}>{children}</ToastContext>
+  );
+  const saves = requests<string>();
+  function leave(failed?: null): void {
+    const { result, unmount } = renderHook(() => useAsyncAction(saves.ask, { done: 'Saved', failed }), {
+      wrapper,
+    });
+    act(() => result.current.run());
+    unmount();
+  }
+  leave();
+  await saves.answer('');
+  leave();
+  await saves.fail('Too long');
+  leave(null);
+  await saves.fail('No next page');
+  leave();
+  runResets('account');
+  await saves.fail('Signed out');
+  expect(show.mock.calls.map(([{ variant, title }]) => [variant, title])).toEqual([
+    ['success', 'Saved'],
+    ['error', 'Too long'],
+  ]);
 });
 
 it('passes a value on once it has stood still', () => {

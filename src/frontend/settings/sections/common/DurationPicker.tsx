@@ -29,7 +29,7 @@ function OpenPicker<Value extends string | number>(props: DurationPickerProps<Va
     async () => {
       if (chosen !== currentValue) await logged('DurationPicker: save failed', () => props.onSave(chosen));
     },
-    { describeError: SAVE_FAILED, failed: title, done: 'Saved', onSuccess: onClose },
+    { describeError: SAVE_FAILED, failed: title, done: `${title}: saved`, onSuccess: onClose },
   );
   return (
     <Dialog

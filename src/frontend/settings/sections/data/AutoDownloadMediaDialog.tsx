@@ -33,7 +33,12 @@ export function AutoDownloadMediaDialog({ media, current, onClose, onSaved }: Au
       await logged('AutoDownloadMediaDialog: save failed', () => saveAutoDownloadSettings(settings));
       onSaved(settings);
     },
-    { done: 'Saved', failed: media.label, describeError: 'Failed to save.', onSuccess: onClose },
+    {
+      done: `${media.label}: saved`,
+      failed: media.label,
+      describeError: 'Failed to save.',
+      onSuccess: onClose,
+    },
   );
   const isLocked = save.busy || !isOn;
   const size = formatByteSize(limit);

@@ -81,7 +81,7 @@ function MessagesPrivacyDialog({ state, unpaidRules, onSave, onClose }: Messages
   const stars = starsPerMessage(state, edits);
   const allowed = allowedUserIds(unpaidRules, edits);
   const save = useAsyncAction(() => onSave(edits), {
-    done: 'Saved',
+    done: 'Messages: saved',
     failed: 'Messages',
     describeError: SAVE_FAILED,
     onSuccess: onClose,

@@ -84,7 +84,7 @@ function PrivacyRulePicker({ item, stored, onSaved, onClose }: PrivacyRulePicker
   const { value: draft, enter, over } = useDraft(settingOf(stored));
   const save = useAsyncAction(
     async () => onSaved(await logged('PrivacyRulePicker: save failed', () => changeRules(item, over))),
-    { done: 'Saved', failed: item.label, describeError: SAVE_FAILED, onSuccess: onClose },
+    { done: `${item.label}: saved`, failed: item.label, describeError: SAVE_FAILED, onSuccess: onClose },
   );
 
   return (

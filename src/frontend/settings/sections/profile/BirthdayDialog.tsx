@@ -38,7 +38,7 @@ export function BirthdayDialog({ initial, onSaved, onClose }: BirthdayDialogProp
       onSaved(birthdate ?? undefined);
     },
     {
-      done: isRemoving ? 'Removed' : 'Saved',
+      done: isRemoving ? 'Birthday: removed' : 'Birthday: saved',
       failed: 'Birthday',
       describeError: isRemoving ? REMOVE_FAILED : SAVE_FAILED,
       onSuccess: onClose,

@@ -28,7 +28,7 @@ export function PersonalChannelDialog({ currentChatId, onSaved, onClose }: Perso
       onSaved(chatId);
     },
     {
-      done: isRemoving ? 'Removed' : 'Saved',
+      done: isRemoving ? 'Personal channel: removed' : 'Personal channel: saved',
       failed: 'Personal channel',
       describeError: isRemoving ? REMOVE_FAILED : SAVE_FAILED,
       onSuccess: onClose,

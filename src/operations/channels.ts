@@ -35,6 +35,8 @@ import {
 import { reported, serve } from './serve';
 import { createJobWorkspaces, MembershipRules, registerMembershipWorkflows } from './workflows';
 
+const NO_LONGER_WANTED = 'Taken out of the workspace or subgroup meanwhile, and so not added.';
+
 export interface OrganizationIpcOptions {
   engine: SyncEngine;
   runtime: TelegramRuntime;
@@ -223,6 +225,9 @@ function startChatRepair(options: OrganizationIpcOptions, commands: ChatCommands
     clock,
   });
   jobs.setWorkspaces(jobWorkspaces);
+  runtime.membership.setAdditionCheck(({ chatId, userId }, askedAtMs) => {
+    if (rules.hasLostChatSince(String(chatId), String(userId), askedAtMs)) throw new Error(NO_LONGER_WANTED);
+  });
   broadcasts.setTdChangedHook((changes) => {
     const { basicGroupsChanged, supergroupsChanged, supergroupFullInfoChanged, listsChanged } = changes;
     const concerned = [basicGroupsChanged, supergroupsChanged, supergroupFullInfoChanged, listsChanged];
@@ -234,6 +239,7 @@ function startChatRepair(options: OrganizationIpcOptions, commands: ChatCommands
     coordinator.stop,
     () => broadcasts.setTdChangedHook(null),
     () => jobs.setWorkspaces(null),
+    () => runtime.membership.setAdditionCheck(null),
   ]);
   return { resolver, repair, coordinator, jobWorkspaces, stopRepair };
 }

@@ -86,6 +86,46 @@ async function createPlace(organizationId: string, chatIds: string[]): Promise<P
   return { organizationId, subgroupId, chatIds };
 }
 
+/** Somebody else brings people into the subgroup, and into the workspace if they are not there. */
+async function admit({ organizationId, subgroupId }: Place, userIds: string[]): Promise<void> {
+  const act = (field: string, input: object) =>
+    stage.backend.act(colleagues.get(organizationId)!, field, { input: { organizationId, ...input } });
+  const workspace = stage.backend.world.workspace(organizationId)!;
+  for (const userId of userIds.filter((id) => !workspace.memberOf(id))) {
+    await act('addUsersToOrg', { targetUserTelegramIds: [userId] });
+    await stage.backend.act(userId, 'acceptWorkspaceInvitation', { input: { organizationId } });
+  }
+  await act('addUsersToSubgroup', { subgroupId, targetUserTelegramIds: userIds });
+}
+
+const otherId = otherWorkspace.id;
+const actInOther = (field: string, input: object) =>
+  stage.backend.act(otherWorkspace.creatorId, field, { input: { organizationId: otherId, ...input } });
+const ousted = { targetUserTelegramId: world.userId };
+const acceptInvitation = () =>
+  stage.backend.act(world.userId, 'acceptWorkspaceInvitation', { input: { organizationId: otherId } });
+async function takeUserBack(accepts = true): Promise<void> {
+  await actInOther('addUsersToOrg', { targetUserTelegramIds: [world.userId], role: 'admin' });
+  if (accepts) await acceptInvitation();
+}
+
+const isOtherLoaded = () => Boolean(readOrgSyncState(getDb(), otherId)?.cursor);
+const isOtherListed = () =>
+  getDb().prepare('SELECT 1 FROM organizations WHERE id = ?').get(otherId) !== undefined;
+
+/** Opens the other workspace, and goes back before its members have come. */
+async function glanceAtOther({ session }: UnsteadyProgram): Promise<void> {
+  const { backend } = stage;
+  const release = backend.hold('SnapshotMemberships');
+  const count = backend.requests('SnapshotMemberships').length;
+  const opening = session.open(otherId);
+  await backend.arrived('SnapshotMemberships', count + 1);
+  const returning = session.open(ownWorkspace.id);
+  release();
+  await Promise.all([opening, returning]);
+  expect(isOtherLoaded()).toBe(false);
+}
+
 /** A decision that did not reach the backend, as a card that can be retried. */
 interface Card {
   id: string;
@@ -102,6 +142,9 @@ class Decisions {
   private readonly made: Array<Omit<Card, 'id'>> = [];
   private cards: Card[] = [];
   private readonly banned = new Set<string>();
+  /** Who was added in a group's own panel, as "chat person": the workspaces do not know. */
+  private readonly guests = new Set<string>();
+  isInPanel = false;
   /** Who has come into which chat, as "chat person". */
   private readonly arrivals = new Set<string>();
   private endRestriction = () => {};
@@ -120,7 +163,22 @@ class Decisions {
       await createPlace(otherWorkspace.id, [common!, third!]),
     ];
     await this.program.start();
-    for (const { id } of [otherWorkspace, ownWorkspace]) await this.program.open(id);
+  }
+
+  /** Whatever this device knew of the other workspace is gone, or half loaded. */
+  async forgetOther(): Promise<void> {
+    const { program, random } = this;
+    await program.open(ownWorkspace.id);
+    const beAway = async (happen: () => Promise<unknown>) => {
+      await program.quit();
+      await happen();
+      await program.start();
+    };
+    await beAway(() => actInOther('removeUserFromOrg', ousted));
+    await program.until(() => !isOtherListed());
+    await beAway(() => takeUserBack());
+    await program.until(isOtherListed);
+    if (random.chance(0.5)) await glanceAtOther(program);
   }
 
   /** One random event, of those that are possible now. */
@@ -135,7 +193,8 @@ class Decisions {
     const roll = random.between(1, 100);
     this.story.push(`${roll}: ${userId} ${isPresent ? 'in' : 'not in'} ${place.subgroupId}`);
     if (!isInWorkspace) return this.invite(place, userId);
-    if (roll <= 30) return this.decide(change);
+    if (roll <= 23) return this.decide(change);
+    if (roll <= 30) return this.addInPanel(random.pick(place.chatIds), userId);
     if (roll <= 40) return this.decideInVain(change);
     if (roll <= 60) return this.letColleague(change);
     if (roll <= 67) return this.removeFromWorkspace(place, userId, roll <= 64);
@@ -177,7 +236,8 @@ class Decisions {
     const found = await Promise.all(chatIds.map(newcomersOf));
     const present = found.map((userIds) => userIds.filter((userId) => people.includes(userId)));
     const belongs = (chatId: string, userId: string) =>
-      this.belongs(chatId, userId) && !this.banned.has(`${chatId} ${userId}`);
+      (this.belongs(chatId, userId) || this.guests.has(`${chatId} ${userId}`)) &&
+      !this.banned.has(`${chatId} ${userId}`);
     expect(present).toEqual(chatIds.map((id) => people.filter((userId) => belongs(id, userId)).sort()));
     for (const key of this.banned) {
       const [chat_id, user_id] = key.split(' ').map(Number);
@@ -308,6 +368,25 @@ class Decisions {
     });
   }
 
+  private async addInPanel(chatId: string, userId: string): Promise<void> {
+    const key = `${chatId} ${userId}`;
+    const leaving = getDb().prepare(
+      `SELECT 1 FROM td_bulk_membership_jobs
+       WHERE action = 'remove' AND completed_at_ms IS NULL AND user_ids_json = ?`,
+    );
+    // Who is still on the way out is in the group, and cannot be chosen in its panel.
+    const isLeaving = leaving.get(`[${userId}]`) || this.cards.some((card) => card.userId === userId);
+    if (this.banned.has(key) || isLeaving) return;
+    this.endRestriction();
+    this.isInPanel = true;
+    await this.program.until(async () => {
+      const request = { userIds: [userId], chatIds: [chatId], delayMs: 0 };
+      return (await this.program.session.ask('td:bulkAddUsersToChats', request)).failed === 0;
+    });
+    this.isInPanel = false;
+    this.guests.add(key);
+  }
+
   private async ban(chatId: string, userId: string): Promise<void> {
     const status = { _: 'chatMemberStatusBanned', banned_until_date: 0 };
     const member_id = { _: 'messageSenderUser', user_id: Number(userId) };
@@ -349,6 +428,8 @@ class Decisions {
 
   private record(decision: Omit<Card, 'id'>): void {
     this.made.push(decision);
+    const { isIn, place, userId } = decision;
+    if (!isIn) for (const chatId of place.chatIds) this.guests.delete(`${chatId} ${userId}`);
   }
 
   private newest(place: Place, userId: string): Omit<Card, 'id'> | undefined {
@@ -394,7 +475,8 @@ it.each(seeds)(
           if ((status as { _: string } | undefined)?._ === 'chatMemberStatusBanned') return proceed();
           if (random.chance(0.2) && !refused.has(people)) {
             refused.add(people); // only once: on a task's last attempt this would rightly be final
-            throw new Refusal(429, 'Too Many Requests: retry after 5');
+            // The panel waits in real time.
+            throw new Refusal(429, `Too Many Requests: retry after ${decisions.isInPanel ? 1 : 5}`);
           }
           return program.pass(method, 0.05, async () => {
             const answer = await proceed();
@@ -418,6 +500,7 @@ it.each(seeds)(
         await program.work(random.between(0, 2));
       }
       await decisions.compare();
+      await decisions.forgetOther();
     }
   },
   120_000,
@@ -512,35 +595,19 @@ it.each(seeds)(
 
 describe('when another workspace has the chat, too', () => {
   const [member, newcomer] = people as [string, string];
-  const otherId = otherWorkspace.id;
-  const act = (organizationId: string, field: string, input: object) =>
-    stage.backend.act(colleagues.get(organizationId)!, field, { input: { organizationId, ...input } });
-  const isOtherLoaded = () => Boolean(readOrgSyncState(getDb(), otherId)?.cursor);
-
-  async function invite(organizationId: string, userId: string, accepts = true): Promise<void> {
-    const role = userId === world.userId ? 'admin' : 'member';
-    await act(organizationId, 'addUsersToOrg', { targetUserTelegramIds: [userId], role });
-    const input = { organizationId };
-    if (accepts) await stage.backend.act(userId, 'acceptWorkspaceInvitation', { input });
-  }
 
   /** Somebody who is in a chat of the user's own workspace, and in one that the other workspace is to have, too. */
   async function begin() {
     const [common, own] = groups.splice(-2) as [string, string];
     const program = new UnsteadyProgram(stage, createRandom(1));
     onTestFinished(() => program.session.quit());
-    const enter = async ({ organizationId, subgroupId }: Place) => {
-      const isInside = stage.backend.world.workspace(organizationId)!.memberOf(member);
-      if (!isInside) await invite(organizationId, member);
-      await act(organizationId, 'addUsersToSubgroup', { subgroupId, targetUserTelegramIds: [member] });
-    };
     const place = await createPlace(ownWorkspace.id, [common, own]);
-    await enter(place);
+    await admit(place, [member]);
     for (const chatId of [common, own]) stage.telegram.as(world.userId).adds(chatId, member);
     await program.start();
     return {
       program,
-      share: async () => enter(await createPlace(otherId, [common])),
+      share: async () => admit(await createPlace(otherId, [common]), [member]),
       decide(action: 'add' | 'remove', userId: string) {
         const { subgroupId } = place;
         const input = {
@@ -556,22 +623,6 @@ describe('when another workspace has the chat, too', () => {
       },
     };
   }
-
-  /** Opens the other workspace, and goes back before its members have come. */
-  async function glanceAtOther({ session }: UnsteadyProgram): Promise<void> {
-    const { backend } = stage;
-    const release = backend.hold('SnapshotMemberships');
-    const count = backend.requests('SnapshotMemberships').length;
-    const opening = session.open(otherId);
-    await backend.arrived('SnapshotMemberships', count + 1);
-    const returning = session.open(ownWorkspace.id);
-    release();
-    await Promise.all([opening, returning]);
-    expect(isOtherLoaded()).toBe(false);
-  }
-
-  const ousted = { targetUserTelegramId: world.userId };
-  const isOtherListed = () => getDb().prepare('SELECT 1 FROM organizations WHERE id = ?').get(otherId);
 
   type Share = () => Promise<void>;
   it.each<[string, (program: UnsteadyProgram, share: Share) => Promise<void>]>([
@@ -597,9 +648,9 @@ describe('when another workspace has the chat, too', () => {
         await program.open(otherId);
         await program.open(ownWorkspace.id);
         await share();
-        await act(otherId, 'removeUserFromOrg', ousted);
+        await actInOther('removeUserFromOrg', ousted);
         await vi.waitUntil(() => !isOtherListed(), PATIENCE);
-        await invite(otherId, world.userId);
+        await takeUserBack();
         await vi.waitUntil(isOtherListed, PATIENCE);
       },
     ],
@@ -617,15 +668,13 @@ describe('when another workspace has the chat, too', () => {
     await program.open(otherId);
     await program.open(ownWorkspace.id);
     await program.quit();
-    await act(otherId, 'removeUserFromOrg', ousted);
-    await invite(otherId, world.userId, false);
+    await actInOther('removeUserFromOrg', ousted);
+    await takeUserBack(false);
     await program.start();
     await decide('remove', member);
     await program.work(100);
     expect(await findMembers()).toEqual([[], []]);
-    await stage.backend.act(world.userId, 'acceptWorkspaceInvitation', {
-      input: { organizationId: otherId },
-    });
+    await acceptInvitation();
   });
 
   it('an addition does not depend on it, and a removal says that it waits', async () => {
@@ -646,6 +695,33 @@ describe('when another workspace has the chat, too', () => {
     await program.work(200);
     expect(await findMembers()).toEqual([[member, newcomer].sort(), [newcomer]]);
   });
+});
+
+it('an addition from a group’s own panel that waits for Telegram gives way to a later removal', async () => {
+  const { telegram } = stage;
+  const chatIds = groups.splice(-1);
+  const program = new UnsteadyProgram(stage, createRandom(1));
+  onTestFinished(() => program.session.quit());
+  const place = await createPlace(ownWorkspace.id, chatIds);
+  const userIds = people.slice(-2);
+  const [removed, wanted] = userIds as [string, string];
+  await admit(place, userIds);
+  await program.start();
+
+  const release = telegram.hold('addChatMember');
+  telegram.fail('addChatMember', { code: 429, message: 'Too Many Requests: retry after 1' });
+  const count = telegram.requests('addChatMember').length;
+  const addition = program.session.ask('td:bulkAddUsersToChats', { userIds, chatIds, delayMs: 0 });
+  await telegram.arrived('addChatMember', count + 1);
+  const { organizationId, subgroupId } = place;
+  const removal = { organizationId, subgroupId, userIds: [removed], action: 'remove' } as const;
+  await program.decide({ ...removal, requestId: 'while it waits' });
+  await program.work(50);
+  release();
+  expect(await addition).toMatchObject({ succeeded: 1, failures: [{ userId: Number(removed) }] });
+  expect((await program.session.newcomersOf(chatIds[0]!)).filter((id) => people.includes(id))).toEqual([
+    wanted,
+  ]);
 });
 
 describe('while Telegram lets a removal wait', () => {

@@ -149,6 +149,19 @@ export class MembershipRules {
     return (own.length > 0 || isOwnDeparture) && !places.some((place) => this.keeps(place, decision, userId));
   }
 
+  /** Whether somebody has been taken out of the chat's workspace or subgroup since then, and belongs in it no more. */
+  hasLostChatSince(chatId: string, userId: string, sinceMs: number): boolean {
+    const places = this.placesOf([chatId]);
+    const wasRemoved = ({ organizationId, subgroupId }: ChatPlace) =>
+      [organizationId, subgroupId ?? organizationId].some((entityId) => {
+        const place = this.place({ organizationId, subgroupId: entityId, action: 'add' }, userId);
+        return place?.status === 'removed' && place.changedAt > sinceMs;
+      });
+    const belongs = (place: ChatPlace) =>
+      this.keeps(place, { organizationId: place.organizationId, action: 'remove' }, userId);
+    return places.some(wasRemoved) && !places.some(belongs);
+  }
+
   /** The workspaces that have the chat. */
   workspacesOf(chatIds: readonly string[]): string[] {
     return this.placesOf(chatIds).map(({ organizationId }) => organizationId);

@@ -39,6 +39,9 @@ export interface BulkMembershipOptions {
   random?: () => number;
 }
 
+/** Fails for an addition that somebody has decided against since then. */
+export type AdditionCheck = (pair: MembershipPair, askedAtMs: number) => void;
+
 type OnProgress = (progress: MembershipProgress) => void;
 
 /** Whether a pair was changed, or needed no change. */
@@ -51,9 +54,15 @@ interface ChangeLimits extends PauseRange {
 /** Adds and removes many users in many chats, at the pace that Telegram allows. */
 export class BulkMembership {
   private readonly pacer: MembershipPacer;
+  private checkAddition: AdditionCheck = () => {};
 
   constructor(private readonly options: BulkMembershipOptions) {
     this.pacer = new MembershipPacer(options.clock, options.random ?? Math.random);
+  }
+
+  /** Sets the test that each addition has to pass right before its request; null removes it. */
+  setAdditionCheck(check: AdditionCheck | null): void {
+    this.checkAddition = check ?? (() => {});
   }
 
   bulkAddUsersToChats(
@@ -61,8 +70,9 @@ export class BulkMembership {
     onProgress?: OnProgress,
   ): Promise<BulkMembershipAnswer> {
     const forwardLimit = Math.max(0, numberOr(request.forwardLimit, DEFAULT_FORWARD_LIMIT));
+    const askedAtMs = this.options.clock.now();
     return this.run('alreadyParticipant', request, onProgress, (pair, limits, session) =>
-      this.addMemberWithRetry({ ...pair, forwardLimit }, limits, session),
+      this.addMemberWithRetry({ ...pair, forwardLimit, askedAtMs }, limits, session),
     );
   }
 
@@ -108,11 +118,12 @@ export class BulkMembership {
   }
 
   private addMemberWithRetry(
-    { userId, chatId, forwardLimit }: MembershipPair & { forwardLimit: number },
+    { userId, chatId, forwardLimit, askedAtMs }: MembershipPair & { forwardLimit: number; askedAtMs: number },
     limits: ChangeLimits,
     session: SessionWatch,
   ): Promise<ChangeOutcome> {
     return this.withRetry(limits, session, async () => {
+      this.checkAddition({ userId, chatId }, askedAtMs);
       try {
         const { failed_to_add_members } = await this.options.send('addChatMember', {
           chat_id: chatId,

@@ -403,6 +403,8 @@ class Decisions {
     else if (random.chance(0.5)) stage.backend.live.lose(1);
     await happen();
     if (isClosed) await program.start();
+    // Telegram's log knows only seconds: in the same one, an addition cannot be told from an earlier one.
+    await jobClock.advance(1_000);
   }
 
   private act(organizationId: string, field: string, input: object): Promise<unknown> {

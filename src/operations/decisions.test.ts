@@ -381,7 +381,8 @@ class Decisions {
     this.isInPanel = true;
     await this.program.until(async () => {
       const request = { userIds: [userId], chatIds: [chatId], delayMs: 0 };
-      return (await this.program.session.ask('td:bulkAddUsersToChats', request)).failed === 0;
+      const answer = await this.program.session.ask('td:bulkAddUsersToChats', request);
+      return 'failed' in answer && answer.failed === 0;
     });
     this.isInPanel = false;
     this.guests.add(key);
@@ -716,8 +717,8 @@ it('an addition from a group’s own panel that waits for Telegram gives way to 
   const addition = program.session.ask('td:bulkAddUsersToChats', { userIds, chatIds, delayMs: 0 });
   await telegram.arrived('addChatMember', count + 1);
   const { organizationId, subgroupId } = place;
-  const removal = { organizationId, subgroupId, userIds: [removed], action: 'remove' } as const;
-  await program.decide({ ...removal, requestId: 'while it waits' });
+  const scope = { organizationId, subgroupId, userIds: [removed] };
+  await program.decide({ ...scope, requestId: 'while it waits', action: 'remove' });
   await program.work(50);
   release();
   expect(await addition).toMatchObject({ succeeded: 1, failures: [{ userId: Number(removed) }] });

@@ -167,6 +167,10 @@ describe('a first session', () => {
     fail('SnapshotMemberships', 'snapshotMemberships', 'items', 3);
     await engine.supervisor.setActiveOrg(orgId);
     expect(stateOf()?.status).toBe('SYNCED');
+    const members = engine.db.prepare(
+      "SELECT count(*) FROM memberships WHERE entityId = ? AND status = 'active'",
+    );
+    expect(members.pluck().get(orgId)).toBe(backend.world.description.workspaces[0]!.members.length);
     expect(subgroupNames()).toHaveLength(subgroups.length);
 
     const { events } = (await createSubgroup('Coxes')) as { events: Array<{ entityId: string }> };

@@ -9,6 +9,8 @@ import type { SyncEventEmitter } from './events';
 
 /** Bounds a stream whose pages never end: 250,000 records. */
 const MAX_PAGES = 500;
+/** How often a list is asked for whose records the backend could not all give. */
+const MAX_ATTEMPTS = 3;
 
 export interface RunnerServices {
   api: SyncApi;
@@ -119,10 +121,13 @@ export class SnapshotRunner {
   private async loadSubgroups(snapshot: Snapshot): Promise<number> {
     const { orgId, snapshotId, isLive } = snapshot;
     const { api, syncStateRepo, emitter } = this.services;
-    const { snapshotSubgroups } = await api.snapshotSubgroups(orgId, snapshotId);
+    const subgroups = await askForAll(
+      async () => (await api.snapshotSubgroups(orgId, snapshotId)).snapshotSubgroups,
+      (list) => list,
+    );
     if (!isLive()) return 0;
     syncStateRepo.heartbeat(orgId);
-    if (!(await this.apply(snapshot, requirePage(snapshotSubgroups, 'SNAPSHOT_SUBGROUPS')))) return 0;
+    if (!(await this.apply(snapshot, requirePage(subgroups, 'SNAPSHOT_SUBGROUPS')))) return 0;
     emitter.emitDbChanged({ orgId, tables: ['subgroups'] });
     return 1;
   }
@@ -141,7 +146,10 @@ export class SnapshotRunner {
       const tokenText = nextToken === null ? null : JSON.stringify(nextToken);
       if (tokenText !== null && tokenText === askedToken) throw new Error(`${errorPrefix}_TOKEN_STUCK`);
       askedToken = tokenText;
-      const page = await ask(nextToken);
+      const page = await askForAll(
+        () => ask(nextToken),
+        (answer) => answer?.items,
+      );
       if (!isLive() || !(await this.apply(snapshot, requirePage(page, errorPrefix).items))) return pages;
       emitter.emitDbChanged({ orgId, tables: [table] });
       nextToken = page?.pageInfo?.nextToken ?? null;
@@ -157,11 +165,23 @@ export class SnapshotRunner {
   ): Promise<boolean> {
     if (!items?.length) return true;
     const { avatarCache, writer, clock } = this.services;
-    // Those that the backend could not give come with the audit.
+    // Those that the backend cannot give come with the audit.
     const given = items.filter((item) => item !== null);
     const events = await avatarCache.cacheOrgEvents(snapshotItemsToEvents(given, clock.now()), isLive);
     if (!isLive()) return false;
     writer.applyOrgEvents(orgId, events);
     return true;
   }
+}
+
+/** Asks again for a list with gaps, and takes it as it is in the end. */
+async function askForAll<Answer>(
+  ask: () => Promise<Answer>,
+  recordsOf: (answer: Answer) => readonly unknown[] | null | undefined,
+): Promise<Answer> {
+  let answer = await ask();
+  for (let attempt = 1; attempt < MAX_ATTEMPTS && recordsOf(answer)?.includes(null); attempt++) {
+    answer = await ask();
+  }
+  return answer;
 }

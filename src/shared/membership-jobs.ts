@@ -30,9 +30,10 @@ export interface BulkMembershipJobInput {
 
 /**
  * Why a job waits, besides the user's pause and Telegram's own waiting time: Telegram has restricted the account for
- * spam, and only the user lets the job go on; or the workspace's latest decisions cannot be read at the moment.
+ * spam, and only the user lets the job go on; the latest decisions of the workspaces cannot be read at the moment; or
+ * Telegram's library has yet to see some of the people on this device.
  */
-type MembershipHoldReason = 'account_restricted' | 'workspace_unknown';
+type MembershipHoldReason = 'account_restricted' | 'workspace_unknown' | 'people_unseen';
 
 /** A change of one user in one chat is an assignment; a task changes several users of one chat. */
 export interface BulkMembershipJobRecord {

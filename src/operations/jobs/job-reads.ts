@@ -9,7 +9,7 @@ import {
   nonRetryableMembershipErrorCodes,
 } from '../../shared/membership-jobs';
 import { type DecisionNamesRow, decisionNames, withPeople } from '../decision-names';
-import { HAS_FAILURES } from './tables';
+import { HAS_FAILURES, OPEN, PEOPLE_UNSEEN } from './tables';
 
 const MAX_LISTED_JOBS = 100;
 const DEFAULT_PAGE_SIZE = 100;
@@ -17,7 +17,10 @@ const MAX_PAGE_SIZE = 200;
 
 const jobRecords = `
   SELECT job_id AS jobId, account_user_id AS accountUserId, organization_id AS organizationId,
-    subgroup_id AS subgroupId, action, status, hold_reason AS holdReason,
+    subgroup_id AS subgroupId, action, status, COALESCE(hold_reason, (
+      SELECT error_code FROM td_bulk_membership_tasks
+      WHERE job_id = job.job_id AND ${OPEN} AND status = 'pending' AND error_code = '${PEOPLE_UNSEEN}' LIMIT 1
+    )) AS holdReason,
     ${decisionNames('subgroup_id', 'user_ids_json')},
     total_assignments AS totalAssignments, total_tasks AS totalTasks,
     completed_tasks AS completedTasks, succeeded_assignments AS succeededAssignments,

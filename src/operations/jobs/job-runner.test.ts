@@ -286,8 +286,10 @@ describe('pacing', () => {
     await run();
     expect(added(chat)).toEqual(users(22).filter((id) => !unseen.includes(id)));
     expect([changes.length, outcome(jobId)]).toEqual([4, ['running', 38, 0, 0]]);
+    expect(jobs.get(jobId)?.holdReason).toBe('people_unseen');
     unseen = [];
     await run(10_000);
+    expect(jobs.get(jobId)?.holdReason).toBeNull();
     expect(changes.slice(4).map(({ userIds }) => userIds)).toEqual([[2, 3], [2, 3], [22], [22]]);
     expect(outcome(jobId)).toEqual(['completed', 44, 0, 0]);
   });

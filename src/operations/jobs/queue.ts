@@ -3,7 +3,7 @@ import { type Db, prepared } from '../../services/sqlite';
 import { DAY_MS } from '../../shared/time-units';
 import type { WorkspacePeople } from '../../telegram/runtime';
 import type { MembershipAction } from './plan';
-import { OPEN, readTask, readTasks, writeTask } from './tables';
+import { OPEN, PEOPLE_UNSEEN, readTask, readTasks, writeTask } from './tables';
 import {
   type AttemptResult,
   afterAttempt,
@@ -134,7 +134,7 @@ export function setAsideUnseen(
   const task = readTask(db, taskId);
   const unseen = new Set(task && findUnseen(organizationId, task.userIds));
   if (task?.status !== 'pending' || unseen.size < task.userIds.length) return unseen;
-  writeTask(db, { ...task, nextAttemptAtMs: untilMs }, now);
+  writeTask(db, { ...task, nextAttemptAtMs: untilMs, errorCode: PEOPLE_UNSEEN }, now);
   return null;
 }
 

@@ -8,6 +8,9 @@ import type { Task } from './task';
 export const OPEN = "status IN ('pending', 'running')";
 export const HAS_FAILURES = 'failed_users_json IS NOT NULL';
 
+/** The code of a task that waits because Telegram's library has yet to see all of its users. */
+export const PEOPLE_UNSEEN = 'people_unseen';
+
 type TaskRow = Omit<Task, 'userIds' | 'failedUsers' | 'isJobCancelled'> & {
   userIds: string;
   failedUsers: string | null;

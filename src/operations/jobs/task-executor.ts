@@ -54,6 +54,8 @@ export interface TaskExecutorOptions {
 /** Makes one attempt at a task, after the pause between requests that all jobs share. */
 export class TaskExecutor {
   private nextLaunchAt = 0;
+  /** The jobs of which the page knows that they wait for people. */
+  private readonly waitingJobs = new Set<string>();
 
   constructor(private readonly options: TaskExecutorOptions) {}
 
@@ -66,7 +68,7 @@ export class TaskExecutor {
     const signal = account.taskDrain.getSignal() ?? undefined;
     const now = clock.now();
     const unseen = commit((db) => setAsideUnseen(db, queued, findUnseen, now + UNSEEN_PAUSE_MS, now));
-    if (!unseen) return [];
+    if (!unseen) return this.noteWaiting(queued.jobId);
     const waitMs = this.reserveTurn(queued);
     if (waitMs > 0) await delay(clock, waitMs, signal);
     if (signal?.aborted || !this.isActive()) return [];
@@ -83,6 +85,7 @@ export class TaskExecutor {
     if (!this.isActive()) return [];
     const task = isKnown && commit((db) => startTask(db, queued, workspaces, unseen, clock.now()));
     if (!task) return [queued.jobId];
+    this.waitingJobs.delete(queued.jobId);
     if (queued.isJobQueued) this.options.announce([queued.jobId]);
 
     let sent = nextUsers(task, unseen);
@@ -98,6 +101,13 @@ export class TaskExecutor {
       return this.settleFailure(error, queued, task, sent, isUncertain);
     }
     return this.finish(queued, sent, { kind: 'done', refused });
+  }
+
+  /** Returns the job if the page has yet to be told; its tasks look for their people again and again. */
+  private noteWaiting(jobId: string): string[] {
+    if (this.waitingJobs.has(jobId)) return [];
+    this.waitingJobs.add(jobId);
+    return [jobId];
   }
 
   /** Records whom the lost request of a cancelled job has changed. */

@@ -50,8 +50,11 @@ function waitingText(job: Job): string | null {
   if (job.pauseUntilMs > Date.now()) {
     return `Telegram asks for a pause until ${formatDate(job.pauseUntilMs, 'dayMonthTime')}.`;
   }
-  const isUnknown = job.holdReason === 'workspace_unknown' && !isPaused(job);
-  return isUnknown ? 'Waiting for the latest changes of the workspace.' : null;
+  if (isPaused(job)) return null;
+  if (job.holdReason === 'people_unseen') return 'Waiting until Telegram has found some of these people.';
+  if (job.holdReason !== 'workspace_unknown') return null;
+  const whose = job.action === 'remove' ? 'your workspaces' : 'the workspace';
+  return `Waiting for the latest changes of ${whose}.`;
 }
 
 export function BulkJobReportCard({ job, view, onViewChange }: BulkJobReportCardProps) {

@@ -41,6 +41,12 @@ async function submit(placeholder: string, text: string): Promise<void> {
   await field(placeholder).press('Enter');
 }
 
+/** For a refused password, which the first letter replaces. */
+async function typeAgain(password: string): Promise<void> {
+  await app.page.keyboard.type(password);
+  await app.page.keyboard.press('Enter');
+}
+
 /** The world's numbers have the calling code that the phone screen starts with. */
 const submitNumber = (phone: string) => submit('(917) 555-0123', phone.replace('+1', ''));
 
@@ -85,10 +91,10 @@ it('leads past wrong answers into the app, opens it again without a form, and si
   await submitCode(code);
   await submit('Telegram password', 'Wrong-Cloud-0');
   await sees('Incorrect Telegram two-step verification password.');
-  await submit('Telegram password', telegramPassword);
+  await typeAgain(telegramPassword);
   await submit('Zulvo password', 'Wrong-Pass-0');
   await sees('Incorrect Zulvo password.');
-  await submit('Zulvo password', password);
+  await typeAgain(password);
   await seesFrame();
   expect(outside.telegram.requests('sendMessage')).toEqual([]);
   await expectNoTraceOf(code, password, telegramPassword, 'Wrong-Cloud-0', 'Wrong-Pass-0');

@@ -1,3 +1,4 @@
+import { useEffect, useRef } from 'react';
 import { PasswordInput } from '../../../foundation/ui';
 import styles from './fields.module.css';
 
@@ -18,8 +19,14 @@ export function PasswordField({
   onChange,
   ...rest
 }: PasswordFieldProps) {
+  const field = useRef<HTMLInputElement>(null);
+  // After a refusal, the form comes back with the wrong password, which the next letter must replace.
+  useEffect(() => {
+    if (rest.autoFocus) field.current?.select();
+  }, [rest.autoFocus]);
   return (
     <PasswordInput
+      ref={field}
       fullWidth
       className={styles.input}
       aria-label={placeholder}

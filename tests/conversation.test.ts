@@ -221,7 +221,7 @@ it('is heard, answered and tidied up by keys alone', async () => {
   expect(wayIn + 1 + wayDown / 2).toBeLessThan(15);
   await hears(({ focus }) => focus.startsWith(friend.firstName));
   await choose('Reply');
-  await hears(({ roles }) => roles[0] === 'textbox');
+  await hears(({ roles, said }) => roles[0] === 'textbox' && said.includes(': “Who has the key?”'));
   await keyboard.type('I have');
   await keyboard.press('Enter');
   await message('I have').waitFor();

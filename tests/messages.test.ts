@@ -93,7 +93,7 @@ it('plays a video by itself, and seeks in it', async () => {
   await position(video).toBe(5);
 });
 
-it('votes in a poll', async () => {
+it('votes in a poll by key', async () => {
   const pane = app.page.getByRole('region', { name: 'Conversation' });
   await button(pane, 'More options').last().click();
   await app.page.getByRole('menuitem', { name: 'Create poll' }).click();
@@ -103,7 +103,9 @@ it('votes in a poll', async () => {
   }
   await button(dialog, 'Create').click();
 
-  await list().getByRole('radio', { name: 'Salad' }).click();
+  await list().getByRole('radio', { name: 'Soup' }).focus();
+  await app.page.keyboard.press('ArrowDown');
+  await app.page.keyboard.press('Enter');
   const result = list().getByRole('listitem', { name: 'Salad: 100%, 1 vote' });
   await result.getByRole('img', { name: 'Your vote' }).waitFor();
   expect(app.telegram.requests('setPollAnswer')).toMatchObject([{ option_ids: [1] }]);

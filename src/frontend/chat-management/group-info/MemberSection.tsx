@@ -83,6 +83,7 @@ export function MemberSection({ group, scroller, onLeavePanel }: MemberSectionPr
             open
             align="end"
             anchorPoint={menu.at}
+            ariaLabel={`Actions for ${fullName(menu.member.user)}`}
             menuItems={memberMenuItems(group, menu.member, setDialog)}
             onOpenChange={(isOpen) => isOpen || setMenu(null)}
           />,

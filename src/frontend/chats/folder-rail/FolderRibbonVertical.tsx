@@ -145,6 +145,7 @@ export const FolderRibbonVertical = memo(function FolderRibbonVertical({
         <BasicMenu
           open
           anchorPoint={menu.point}
+          ariaLabel={`Actions for ${menu.subject.name}`}
           menuItems={menuItemsOf(menu.subject)}
           onOpenChange={(open) => !open && closeMenu()}
         />

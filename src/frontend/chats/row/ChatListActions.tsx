@@ -178,6 +178,7 @@ function ChatMenu({
     <BasicMenu
       open
       anchorPoint={point}
+      ariaLabel={`Actions for ${chat.title}`}
       menuItems={items.filter((item) => item !== false)}
       onOpenChange={(open) => !open && useChatMenuStore.setState({ menu: null })}
     />

@@ -1,4 +1,4 @@
-import { type ReactNode, useRef } from 'react';
+import { type ReactNode, useId, useRef } from 'react';
 import type { ContactNote } from '../../../shared/contact-records';
 import { AvatarTelegram } from '../../foundation/avatars';
 import { Delete, Document, Edit } from '../../foundation/icons';
@@ -124,6 +124,7 @@ interface NoteProps extends NotesProps {
 function Note({ note, author, notes, capabilities: rights, busy, onDelete }: NoteProps) {
   const { id: noteId, body, visibility, capabilities } = note;
   const edited = notes.edited?.noteId === noteId ? notes.edited : null;
+  const bodyId = useId();
   const movesIntoFull =
     !!edited &&
     edited.visibility !== visibility &&
@@ -151,13 +152,20 @@ function Note({ note, author, notes, capabilities: rights, busy, onDelete }: Not
                 size="sm"
                 {...lock}
                 aria-label="Edit"
+                aria-describedby={bodyId}
                 onClick={() => notes.setEdited({ noteId, body, visibility, seen: body })}
               >
                 <Edit />
               </IconButton>
             )}
             {!edited && capabilities.canDelete && (
-              <IconButton size="sm" {...lock} aria-label="Delete" onClick={() => onDelete(note)}>
+              <IconButton
+                size="sm"
+                {...lock}
+                aria-label="Delete"
+                aria-describedby={bodyId}
+                onClick={() => onDelete(note)}
+              >
                 <Delete />
               </IconButton>
             )}
@@ -183,7 +191,7 @@ function Note({ note, author, notes, capabilities: rights, busy, onDelete }: Not
             </Button>
           </NoteEditor>
         ) : (
-          <p className={styles.body} dir="auto">
+          <p id={bodyId} className={styles.body} dir="auto">
             {body}
           </p>
         )}

@@ -18,6 +18,7 @@ export function PeopleList<Person extends { telegramUserId: string }>({
     return (
       <Virtuoso
         style={{ height: MAX_HEIGHT, flex: 'none', margin: MARGIN }}
+        tabIndex={-1}
         data={people}
         computeItemKey={(_, person) => person.telegramUserId}
         itemContent={(_, person) => renderRow(person)}

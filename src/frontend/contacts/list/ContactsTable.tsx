@@ -53,6 +53,7 @@ export function ContactsTable({ page }: { page: ContactsPageModel }) {
         scrollerRef={(scroller) => {
           table.current = scroller as HTMLElement | null;
         }}
+        tabIndex={-1}
         data={contacts}
         fixedItemHeight={ROW_HEIGHT_PX}
         computeItemKey={(_, contact) => contactKey(contact)}

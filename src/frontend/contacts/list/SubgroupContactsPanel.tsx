@@ -36,6 +36,7 @@ function SubgroupContacts({
   const Item = expanded ? ContactCard : ContactRow;
   const items = {
     className: styles.scroller,
+    tabIndex: -1,
     data: contacts,
     computeItemKey: (_: number, contact: ContactRecord) => contact.id,
     itemContent(_: number, contact: ContactRecord) {

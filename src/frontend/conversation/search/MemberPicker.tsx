@@ -4,7 +4,7 @@ import { telegramFailure } from '../../../shared/telegram-failures';
 import { AvatarTelegram } from '../../foundation/avatars';
 import { fullName } from '../../foundation/format';
 import { Close, Search } from '../../foundation/icons';
-import { useSearch } from '../../foundation/kit';
+import { useAnnouncement, useSearch } from '../../foundation/kit';
 import { logFailure } from '../../foundation/observability';
 import { IconButton } from '../../foundation/ui';
 import styles from './search.module.css';
@@ -22,6 +22,8 @@ const TYPING_PAUSE_MS = 200;
 export function MemberPicker({ chat, onSelect, onCancel }: MemberPickerProps) {
   const [text, setText] = useState('');
   const { members, failure, isSearching } = useMemberSearch(chat, text);
+  const hasFoundNobody = !isSearching && !failure && text.trim() !== '' && members.length === 0;
+  useAnnouncement(hasFoundNobody ? 'Nobody found' : null);
 
   return (
     <search
@@ -59,9 +61,7 @@ export function MemberPicker({ chat, onSelect, onCancel }: MemberPickerProps) {
             {failure}
           </p>
         )}
-        {!isSearching && !failure && text.trim() && members.length === 0 && (
-          <p className={styles.hint}>No members found</p>
-        )}
+        {hasFoundNobody && <p className={styles.hint}>No members found</p>}
       </div>
     </search>
   );

@@ -13,7 +13,12 @@ export function TopicContextMenu({ children, ...props }: TopicProps & { children
   ];
   return (
     <>
-      <ContextMenu menuItems={entries.filter((entry) => entry !== false)}>{children}</ContextMenu>
+      <ContextMenu
+        ariaLabel={`Actions for ${props.topic.name}`}
+        menuItems={entries.filter((entry) => entry !== false)}
+      >
+        {children}
+      </ContextMenu>
       {deleteConfirmation}
     </>
   );

@@ -1,5 +1,5 @@
 import { Epoch } from '../../../shared/concurrency';
-import { logFailure } from '../observability';
+import { logFailure } from '../observability/log';
 
 /**
  * When state is reset.

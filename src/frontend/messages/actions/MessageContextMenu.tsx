@@ -115,6 +115,7 @@ export function MessageContextMenu(props: MessageContextMenuProps) {
         className={classNames(menuLayerClass, styles.menu)}
         collisionPadding={MENU_EDGE_CLEARANCE_PX}
         data-basic-menu-content="true"
+        aria-label="Message actions"
         onCloseAutoFocus={(event) =>
           props.leavesFocus.current ? event.preventDefault() : returnFocusOnClose(event)
         }

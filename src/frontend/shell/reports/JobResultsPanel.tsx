@@ -56,6 +56,8 @@ export function JobResultsPanel({ job, view, onViewChange }: JobResultsPanelProp
       {items.length > 0 && (
         <div className={styles.frame} data-long-list>
           <Virtuoso
+            role="region"
+            aria-label="Results"
             data={items}
             computeItemKey={(_, task) => task.taskId}
             itemContent={(_, task) => <TaskRow task={task} isRetryOffered={job.status !== 'cancelled'} />}

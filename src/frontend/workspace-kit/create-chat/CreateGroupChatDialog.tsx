@@ -1,5 +1,5 @@
 import { type ReactNode, useState } from 'react';
-import { useScopeGuard } from '../../foundation/kit';
+import { announce, useScopeGuard } from '../../foundation/kit';
 import { logFailure } from '../../foundation/observability';
 import { Alert, PickerDialog } from '../../foundation/ui';
 import { AddMembersPicker, type MemberItem } from '../../telegram/pickers';
@@ -80,6 +80,7 @@ export function CreateGroupChatDialog({
       </>
     );
     await addToChat({ chatId, users, titleFor });
+    announce(`${begun.name} created`);
     if (isOpen()) onClose();
   }
 

@@ -49,7 +49,7 @@ export const AttachMenu = memo(function AttachMenu({
 
   return (
     <>
-      <BasicMenu icon={<Attach />} menuItems={items} />
+      <BasicMenu icon={<Attach />} ariaDescription="Attach" menuItems={items} />
       <CreatePollDialog
         isOpen={isCreatingPoll}
         forceAnonymous={forceAnonymous}

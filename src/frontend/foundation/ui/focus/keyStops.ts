@@ -2,6 +2,8 @@
 export const TEXT_FIELD =
   'input:not([type="checkbox"], [type="radio"], [type="range"]), textarea, [contenteditable="true"]';
 
+export const SEARCH_FIELD = 'input[enterkeyhint="search"]';
+
 /** Matches everything that a click can focus. */
 export const FOCUSABLE = 'a[href], button, input, select, textarea, summary, [tabindex], [contenteditable]';
 

@@ -1,6 +1,8 @@
-import type { ComponentPropsWithRef, ReactNode } from 'react';
+import { type ComponentPropsWithRef, type ReactNode, useEffect } from 'react';
 import { Warning } from '../../icons';
+import { announce } from '../../kit/announce';
 import { classNames } from '../classNames';
+import { SEARCH_FIELD } from '../focus/keyStops';
 import { Spinner } from '../progress/Spinner';
 import styles from './EmptyState.module.css';
 
@@ -10,7 +12,7 @@ export interface EmptyStateProps extends Omit<ComponentPropsWithRef<'div'>, 'tit
   /** Use `h2` if content follows the title. */
   titleAs?: 'p' | 'h2';
   description?: ReactNode;
-  /** `loading` and `error` have icons of their own, and are announced. */
+  /** `loading` and `error` have icons of their own, and are announced; `neutral` only as the end of a search. */
   tone?: 'neutral' | 'loading' | 'error';
   /** For side panels and dialogs. */
   compact?: boolean;
@@ -36,6 +38,10 @@ export function EmptyState({
   children,
   ...rest
 }: EmptyStateProps) {
+  useEffect(() => {
+    const field = document.activeElement as HTMLInputElement | null;
+    if (tone === 'neutral' && field?.matches(SEARCH_FIELD) && field.value.trim()) announce('Nothing found');
+  }, [tone]);
   return (
     <div
       role={tones[tone].role}

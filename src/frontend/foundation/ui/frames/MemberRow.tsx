@@ -1,4 +1,4 @@
-import type { ComponentPropsWithRef, ReactNode } from 'react';
+import { type ComponentPropsWithRef, type ReactNode, useId } from 'react';
 import { classNames } from '../classNames';
 import styles from './MemberRow.module.css';
 
@@ -34,6 +34,7 @@ export function MemberRow({
   children,
   ...rest
 }: MemberRowProps) {
+  const endId = useId();
   const texts = (
     <>
       <span className={styles.heading}>
@@ -56,6 +57,7 @@ export function MemberRow({
           type="button"
           className={classNames(styles.texts, styles.button)}
           aria-pressed={selected}
+          aria-describedby={children ? endId : undefined}
           disabled={disabled}
           onClick={() => onClick()}
         >
@@ -64,7 +66,11 @@ export function MemberRow({
       ) : (
         <span className={styles.texts}>{texts}</span>
       )}
-      {children && <div className={styles.end}>{children}</div>}
+      {children && (
+        <div id={endId} className={styles.end}>
+          {children}
+        </div>
+      )}
     </div>
   );
 }

@@ -1,7 +1,7 @@
 import { cleanup, render, screen } from '@testing-library/react';
 import userEvent from '@testing-library/user-event';
 import { afterEach, expect, it, vi } from 'vitest';
-import { Button, MemberRow, SwitchRow } from '..';
+import { Button, EmptyState, MemberRow, SearchBar, SwitchRow } from '..';
 
 afterEach(cleanup);
 
@@ -11,6 +11,31 @@ it('switches once for a press on the text and once for a press on the switch', a
   await userEvent.click(screen.getByText('For new messages'));
   await userEvent.click(screen.getByRole('switch', { name: 'Sound' }));
   expect(onChange.mock.calls).toEqual([[true], [true]]);
+});
+
+it('says that nothing was found only to whoever is searching', async () => {
+  const view = (title: string) => (
+    <>
+      <SearchBar />
+      <EmptyState key={title} title={title} />
+    </>
+  );
+  const { rerender } = render(view('No chats yet'));
+  screen.getByRole('textbox').focus();
+  rerender(view('No groups yet'));
+  expect(screen.queryByText('Nothing found')).toBeNull();
+  await userEvent.keyboard('zoo');
+  rerender(view('No results'));
+  screen.getByText('Nothing found');
+});
+
+it("says a member's role with the name", () => {
+  render(
+    <MemberRow avatar="AM" name="Ada" onClick={() => {}}>
+      Admin
+    </MemberRow>,
+  );
+  screen.getByRole('button', { name: 'Ada', description: 'Admin' });
 });
 
 it("keeps a press on a member's control apart from a press on the member", async () => {

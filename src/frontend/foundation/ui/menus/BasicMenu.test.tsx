@@ -43,6 +43,7 @@ describe('BasicMenu', () => {
 
     rerender(view(true, true));
     expect(told.owned.mock.calls).toEqual([[false]]);
+    screen.getByRole('menu', { name: 'Anchored' });
     // The menu is controlled, so it stays open until its owner closes it.
     expect(screen.getAllByRole('menu')).toHaveLength(2);
     rerender(view(false, true));

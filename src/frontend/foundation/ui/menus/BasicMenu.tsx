@@ -32,8 +32,10 @@ export interface BasicMenuProps {
   className?: string;
   /** Called every time the menu opens or closes, for whatever reason. */
   onOpenChange?: (open: boolean) => void;
-  /** Accessible name of the trigger button. */
+  /** Accessible name of the trigger button and of the menu. */
   ariaLabel?: string;
+  /** Read out after the name, where several menus have the same one. */
+  ariaDescription?: string;
   buttonStyle?: CSSProperties;
   /** Makes this a context menu without a trigger, opened at a point of the window, in pixels. */
   anchorPoint?: { x: number; y: number } | null;
@@ -56,6 +58,7 @@ export function BasicMenu({
   className,
   onOpenChange,
   ariaLabel = 'More options',
+  ariaDescription,
   buttonStyle,
   anchorPoint = null,
   align = anchorPoint ? 'start' : 'end',
@@ -117,6 +120,7 @@ export function BasicMenu({
             type="button"
             aria-haspopup="true"
             aria-label={ariaLabel}
+            aria-description={ariaDescription}
             data-basic-menu-trigger="true"
             className={classNames(styles.button, className)}
             style={buttonStyle}
@@ -137,6 +141,8 @@ export function BasicMenu({
           collisionPadding={MENU_EDGE_CLEARANCE_PX}
           className={menuLayerClass}
           data-basic-menu-content="true"
+          // Otherwise the trigger names it.
+          {...(isAnchored && { 'aria-label': ariaLabel, 'aria-labelledby': undefined })}
           onInteractOutside={(event) => {
             if (isLeftToOpenMenu(event.detail.originalEvent)) event.preventDefault();
           }}

@@ -13,6 +13,8 @@ import {
 
 export interface ContextMenuProps {
   menuItems: readonly BasicMenuItem[];
+  /** Accessible name of the menu. */
+  ariaLabel?: string;
   /** Anything above the items, for instance a row of quick actions. */
   header?: ReactNode;
   onOpenChange?: (open: boolean) => void;
@@ -21,7 +23,13 @@ export interface ContextMenuProps {
 }
 
 /** The context menu of an element; for a menu at a computed point use `BasicMenu`. */
-export function ContextMenu({ menuItems, header, onOpenChange, children }: ContextMenuProps) {
+export function ContextMenu({
+  menuItems,
+  ariaLabel = 'More options',
+  header,
+  onOpenChange,
+  children,
+}: ContextMenuProps) {
   return (
     <Kit.Root onOpenChange={onOpenChange} modal={false}>
       <Kit.Trigger asChild>{children}</Kit.Trigger>
@@ -30,6 +38,7 @@ export function ContextMenu({ menuItems, header, onOpenChange, children }: Conte
           collisionPadding={MENU_EDGE_CLEARANCE_PX}
           className={menuLayerClass}
           data-basic-menu-content="true"
+          aria-label={ariaLabel}
           onCloseAutoFocus={returnFocusOnClose}
           {...containedEvents}
         >

@@ -1,7 +1,7 @@
 import { Dialog, VisuallyHidden } from 'radix-ui';
 import { type MouseEvent, type ReactNode, useEffect, useLayoutEffect, useRef, useState } from 'react';
 import { classNames } from '../classNames';
-import { keyStops, TEXT_FIELD } from '../focus/keyStops';
+import { keyStops, SEARCH_FIELD, TEXT_FIELD } from '../focus/keyStops';
 import { findReturnPath, focusFirst, focusOnOpen, returnFocus, setReturnPath } from '../focus/returnPath';
 import styles from './DialogLayer.module.css';
 
@@ -41,7 +41,6 @@ const BEGINNING = '[data-autofocus]:enabled';
 /** Marks a field with unsaved text. A click outside the surrounding dialog must not discard it. */
 const UNSAVED = '[data-unsaved="true"]';
 
-const SEARCH_FIELD = 'input[enterkeyhint="search"]';
 const PRESSABLE = 'button, [role="button"], label';
 
 /** The behaviour of everything that blocks the page: dialogs and drawers differ only in their frame. */

@@ -1,6 +1,7 @@
 import { type ReactNode, useMemo, useRef, useState } from 'react';
 import { Virtuoso } from 'react-virtuoso';
 import { Info } from '../../icons';
+import { useAnnouncement } from '../../kit/announce';
 import { classNames } from '../classNames';
 import { Button } from '../controls/Button';
 import { IconButton } from '../controls/IconButton';
@@ -12,7 +13,6 @@ import { rowListProps } from '../focus/rows';
 import { useFocusSuccession } from '../focus/useFocusSuccession';
 import { useFocusWhen } from '../focus/useFocusWhen';
 import { Badge } from '../layout/Badge';
-import { SpokenText } from '../layout/SpokenText';
 import { Stack } from '../layout/Stack';
 import { GreyGlass, WhiteGlass } from '../layout/surfaces';
 import { Text } from '../layout/Text';
@@ -90,7 +90,7 @@ export interface TwoColumnPickerProps<Item> {
     onAction?: () => void;
   };
 
-  availableEmptyMessage?: string;
+  availableEmptyMessage?: ReactNode;
   selectedEmptyMessage?: ReactNode;
   /** Allows a long column of available items to render only the visible rows. */
   virtualizeAvailableItems?: boolean;
@@ -175,6 +175,8 @@ export function TwoColumnPicker<Item>({
   const [moved, setMoved] = useState<Item>();
   const isSelected = moved && selected.some((item) => getItemKey(item) === getItemKey(moved));
   const hasFoundNothing = rows.length === 0 && !isBusy && searchQuery.trim() !== '';
+  const outcome = moved && `${getItemName(moved)} ${isSelected ? 'selected' : 'not selected'}`;
+  useAnnouncement(outcome ?? (hasFoundNothing ? 'Nothing found' : null));
 
   return (
     <div className={styles.picker}>
@@ -268,11 +270,6 @@ export function TwoColumnPicker<Item>({
           />
         </WhiteGlass>
       </div>
-      <SpokenText isLive>
-        {moved
-          ? `${getItemName(moved)} ${isSelected ? 'selected' : 'not selected'}`
-          : hasFoundNothing && availableEmptyMessage}
-      </SpokenText>
       {children && <div className={styles.slot}>{children}</div>}
       <DialogFoot
         busy={isSubmitting}

@@ -75,6 +75,7 @@ function ContactSelectorDialog({ title, selectedIds, onSaved, onClose }: Selecti
       />
       <Virtuoso
         className={classNames(styles.fill, styles.rows)}
+        tabIndex={-1}
         data={rows}
         computeItemKey={(_, user) => user.id}
         itemContent={(_, user) => (

@@ -71,7 +71,8 @@ const telegramDeeds: Record<string, Deed> = {
       is_marked_as_unread: !chat.is_marked_as_unread,
     }),
   'the phone drafts': ({ app, book, chat, random }) => {
-    book.allowLoss(String(chat.id));
+    // What is only in the program waits there beside a new draft.
+    if (chat.draft_message) book.allowLoss(String(chat.id));
     app.telegram.as(app.world.world.userId).drafts(chat.id, chat.draft_message ? '' : someText(random));
   },
   'the phone mutes': ({ phone, chat: { id, notification_settings }, random }) => {

@@ -286,6 +286,7 @@ it('keeps the text of an edit beside that of another, until it is confirmed or c
   type('three, corrected');
   expect(device.record?.text).toBe('unsent');
   expect(openDraft({ device, isTopic: true }).shown()).toBe('three, corrected');
+  expect(openDraft({ device, isTopic: true, runId: 'next' }).shown()).toBe('unsent');
 
   const { content } = shownEdit(draft.state.getState())!;
   draft.dispatch({ type: 'editSent', messageId: 3 });

@@ -64,7 +64,8 @@ export function restoreDraft(record: ComposerDraft | undefined, runId: string): 
     ...(details?.words ?? plainWords),
     files: attachments,
     edits: (details?.edits ?? []).map((edit) => ({ ...edit, savingOver: undefined })),
-    editedMessageId: details?.editedMessageId ?? null,
+    // Until Telegram has told what has become of the message, nothing may be typed into it unawares.
+    editedMessageId: (details?.runId === runId && details.editedMessageId) || null,
     outgoing,
   };
   const interrupted = outgoing.filter(({ request }) => request && details?.runId === runId);

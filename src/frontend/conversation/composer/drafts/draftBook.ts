@@ -100,7 +100,8 @@ function followTelegramDraft(chat: Pick<Td.chat, 'id' | 'draft_message'>, draft:
 /** What was begun here may be finished on another device: a text, a reply or an edit. */
 function followMessages(chatId: number, threadId: ThreadId, draft: Draft): () => void {
   const tellChange = async (messageId: number, content: Td.formattedText | null | undefined) => {
-    if (content === undefined) return;
+    const isEdited = draft.state.getState().edits.some((edit) => edit.messageId === messageId);
+    if (!isEdited || content === undefined) return;
     await draft.awaitPause();
     draft.dispatch({ type: 'messageChanged', messageId, content, isOnScreen: draft.isOnScreen });
   };
@@ -108,7 +109,7 @@ function followMessages(chatId: number, threadId: ThreadId, draft: Draft): () =>
     invokeOrThrow('getMessage', { chat_id: chatId, message_id: messageId }).then(
       (message) => tellChange(messageId, formattedTextOrCaption(message)),
       (error) => {
-        if (/not found/i.test(errorMessage(error))) void tellChange(messageId, null);
+        if (/^(message )?not found$/i.test(errorMessage(error))) void tellChange(messageId, null);
       },
     );
   }

@@ -6,12 +6,15 @@ import type { SandboxApp } from '../launch';
 import type { Td } from '../telegram/td';
 import type { Random } from '../world/random';
 import type { Book } from './book';
-import { openChatId } from './deeds';
 import type { Phone } from './phone';
+import { openChatId } from './places';
+import { allowReading } from './sightings';
 
 const MINUTE_S = 60;
 /** The others act where the user may see it: in the open chat or in one of this many from the top of the list. */
 const TOP_CHATS = 12;
+/** More than a screen of them. */
+const MOST_AT_ONCE = 40;
 
 interface Scene {
   app: SandboxApp;
@@ -23,23 +26,42 @@ interface Scene {
   organizationId: string;
 }
 
+type Place = Pick<Scene, 'app' | 'random'> & { chat: Pick<Td.chat, 'id'> };
+
 type Deed = (scene: Scene) => unknown;
 
 const someText = (random: Random) =>
   `${random.pick(['Hello', 'Shall we?', 'مرحبا', '🙂'])} ${random.between(1, 999)}`;
 
 /** Somebody else in the chat. */
-function partner({ app: { world, telegram }, chat, random }: Scene) {
+function partner({ app: { world, telegram }, chat, random }: Place) {
   const { userId, chats } = world.world;
   const group = chats.find(({ id }) => id === String(chat.id));
   const others = group?.memberIds.filter((id) => id !== userId) ?? [String(chat.id)];
   return telegram.as(random.pick(others));
 }
 
+/** Lets several messages come into a chat at once. */
+function sendMany(scene: Place): void {
+  for (let left = scene.random.between(1, MOST_AT_ONCE); left > 0; left -= 1)
+    partner(scene).send(scene.chat.id, someText(scene.random));
+}
+
+/** The same for the open chat, if there is one where others may write. */
+export async function fillOpenChat(app: SandboxApp, random: Random): Promise<void> {
+  const id = Number(await openChatId(app.page));
+  try {
+    if (id) sendMany({ app, random, chat: { id } });
+  } catch (error) {
+    if (!isDenied(error)) throw error;
+  }
+}
+
 /** The user's phone and the people on Telegram. */
 const telegramDeeds: Record<string, Deed> = {
   'somebody writes': (scene) => partner(scene).send(scene.chat.id, someText(scene.random)),
   'somebody writes again': (scene) => partner(scene).send(scene.chat.id, someText(scene.random)),
+  'many write at once': sendMany,
   'somebody types': (scene) => partner(scene).typing(scene.chat.id),
   'somebody reads': (scene) => partner(scene).reads(scene.chat.id),
   'somebody changes a message': (scene) => {
@@ -48,20 +70,22 @@ const telegramDeeds: Record<string, Deed> = {
     if (scene.random.chance(0.5)) somebody.deletes(scene.chat.id, [id]);
     else somebody.edits(scene.chat.id, id, `${someText(scene.random)}, I mean`);
   },
-  'an owner removes the user, or adds them again': ({ app: { telegram, world }, phone, random }) => {
+  'an owner removes the user, or adds them again': async ({ app, phone, random }) => {
+    const { telegram, world } = app;
     const { chats, userId } = world.world;
     const group = random.pick(
       chats.filter(({ creatorId, memberIds }) => creatorId !== userId && memberIds.includes(userId)),
     );
     const owner = telegram.as(group.creatorId);
-    return phone.ask('getChat', { chat_id: Number(group.id) }).then(({ chat_lists }) => {
-      if (chat_lists.length > 0) owner.removes(group.id, userId);
-      else owner.adds(group.id, userId);
-    });
+    await allowReading(app, Number(group.id)); // whoever returns begins anew
+    const { chat_lists } = await phone.ask('getChat', { chat_id: Number(group.id) });
+    if (chat_lists.length > 0) owner.removes(group.id, userId);
+    else owner.adds(group.id, userId);
   },
   'the phone writes': ({ app, chat, random }) =>
     app.telegram.as(app.world.world.userId).send(chat.id, someText(random)),
-  'the phone reads': ({ phone, chat }) => {
+  'the phone reads': async ({ app, phone, chat }) => {
+    await allowReading(app, chat.id);
     const message_ids = chat.last_message ? [chat.last_message.id] : [];
     return phone.ask('viewMessages', { chat_id: chat.id, message_ids, force_read: true });
   },
@@ -170,12 +194,13 @@ export async function letOthersAct(
     return `${name} (${name in telegramDeeds ? chat.title : organizationId})`;
   } catch (error) {
     // The person may lack the right, and the phone suffers from the same troubles as the program.
-    if (!isRefusal(error) && !isTelegramError(error)) throw error;
+    if (!isDenied(error)) throw error;
     return `${name}, which is refused`;
   }
 }
 
-const isTelegramError = (error: unknown) => error instanceof Error && error.name === 'TDLibError';
+const isDenied = (error: unknown) =>
+  isRefusal(error) || (error instanceof Error && error.name === 'TDLibError');
 
 /** The workspace that the program keeps up to date. */
 export function openWorkspace(app: SandboxApp): string {

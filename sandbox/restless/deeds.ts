@@ -1,10 +1,13 @@
 /** The single actions of a restless user. */
 import { setTimeout as delay } from 'node:timers/promises';
-import type { Page } from 'playwright-core';
 import type { SandboxApp } from '../launch';
+import { setUserHere } from '../presence';
 import type { Random } from '../world/random';
 import type { Aim, Aims } from './aims';
 import type { Book } from './book';
+import { fillOpenChat } from './company';
+import { openChat, openChatId } from './places';
+import { allowReading } from './sightings';
 import { writeWord } from './writing';
 
 /** Controls that would end the run, because they leave the account or the program. */
@@ -24,6 +27,8 @@ const keys = ['Escape', 'Escape', 'Tab', 'Shift+Tab', 'ArrowDown', 'ArrowUp', 'P
 const texts = ['a', 'an', 'Hello', '@', '/', ':)', '42', 'مرحبا 👋', 'https://example.org', '%_\\', ' '];
 /** Controls that take away what was written; other people's rows are judged by what was requested. */
 const TAKING_AWAY = /discard|delete|clear|remove|cancel/i;
+/** Controls that mark chats as read. */
+const READING = /\bread\b/i;
 const NOTHING = 'nothing to press';
 /** Controls that open a chat or profile. */
 const LEADING_AWAY = /^(Message( |$)|View profile|@)/;
@@ -33,8 +38,6 @@ const SLOWEST_PRESS_MS = 250;
 const NOTICING_MS = 350;
 /** How long a list may go on after the wheel. Nobody aims at a row that moves. */
 const SCROLLING_MS = 300;
-/** For a chat to open. */
-const OPENING_MS = 3_000;
 /** For a menu entry that depends on Telegram's answer. */
 const ENTRY_MS = 1_000;
 const sizes = [
@@ -72,6 +75,7 @@ const deeds: ReadonlyArray<[weight: number, deed: Deed]> = [
   [20, async (scene) => `${await press(scene, 'left')}, ${await writeWord(scene)}`],
   [8, changeMind],
   [6, openAmongNews],
+  [6, leaveWindow],
   [8, (scene) => press(scene, 'right')],
   [16, writeWord],
   [6, editMessage],
@@ -124,6 +128,16 @@ function openAmongNews(scene: Scene): Promise<string> {
   const friendId = scene.random.pick(world.world.telegram.privateChatIds);
   const meanwhile = async () => void telegram.as(friendId).send(friendId, 'Have you heard?');
   return press({ ...scene, meanwhile }, 'left', '[data-chat-id]');
+}
+
+/** Is at another program for a moment, while others go on writing in the open chat. */
+async function leaveWindow({ app, random, meanwhile }: Scene): Promise<string> {
+  await setUserHere(app.page, false);
+  await fillOpenChat(app, random);
+  await meanwhile();
+  await setUserHere(app.page, true);
+  await app.page.evaluate(() => new Promise(requestAnimationFrame)); // for a look at what has come
+  return 'leave the window while others write';
 }
 
 /** Asks for something, but is writing in another chat by the time that Telegram answers. */
@@ -194,6 +208,7 @@ async function press(
   } while (performance.now() - aimedAt > NOTICING_MS);
   aims.add(aim);
   if (TAKING_AWAY.test(aim.name)) book.allowLoss(aim.chatId);
+  if (READING.test(aim.name)) await allowReading(scene.app);
   // Unlike `click`, these don't move the pointer, which would be aiming anew.
   await page.mouse.down({ button });
   await page.mouse.up({ button });
@@ -201,16 +216,6 @@ async function press(
   await others;
   return `${button} click on ${name}`;
 }
-
-/** Opens a chat like a click on a notification, and waits until it is there. */
-export async function openChat(page: Page, chatId: string): Promise<void> {
-  await page.evaluate((id) => location.assign(`#/?chatId=${id}`), chatId);
-  await page.locator(`#chat-area[data-open-chat-id="${chatId}"]`).waitFor({ timeout: OPENING_MS });
-}
-
-/** Null if none is open. */
-export const openChatId = (page: Page) =>
-  page.evaluate(() => document.querySelector('#chat-area')?.getAttribute('data-open-chat-id') ?? null);
 
 /** Runs in the page: the controls that a pointer can reach, grouped by kind so that a long list counts once. */
 function findTargets([selector, spared, listItems]: readonly [string, string, string]): Target[][] {

@@ -14,6 +14,7 @@ import { doSomething, type Tried } from './deeds';
 import { turnOnPhone } from './phone';
 import { findWayBack, goToPlace, type Place, places, switchWorkspace } from './places';
 import { awaitRest } from './rest';
+import { findUnseenRead, watchSightings } from './sightings';
 import { noTroubles, type Troubles, troubleParties } from './trouble';
 
 export { pressDeliberately } from './presses';
@@ -64,6 +65,7 @@ export async function runRestlessUser(
   let app = firstApp;
   let phone = await turnOnPhone(app.telegram);
   let readFaults = watchFaults(app);
+  await watchSightings(app);
   const random = createRandom(seed);
   const companyRandom = createRandom(~seed);
   const stay = Math.min(MAX_STAY, steps / places.length);
@@ -103,13 +105,15 @@ export async function runRestlessUser(
       app = await restart();
       phone = await turnOnPhone(app.telegram);
       readFaults = watchFaults(app);
+      await watchSightings(app);
       await switchWorkspace(app, companyRandom);
       done.push('lose the power, start again and open another workspace');
     }
     calm();
     faults.push(...(await awaitRest(app.page, REST_TIMEOUT_MS)));
     const differences = await awaitAgreement(app, phone, book, AGREEMENT_TIMEOUT_MS);
-    faults.push(...differences, ...aims.missed(app), ...(await readFaults()));
+    faults.push(...differences, ...aims.missed(app), ...(await findUnseenRead(app, phone)));
+    faults.push(...(await readFaults()));
   }
   await phone.turnOff();
   return {

@@ -3,10 +3,11 @@ import type { Locator, Page } from 'playwright-core';
 import type { SandboxApp } from '../launch';
 import type { Random } from '../world/random';
 import type { Book } from './book';
-import { openChat, openChatId } from './deeds';
 
 /** A step on the way may fail or its target may be deleted; the user then continues from where they are. */
 const WAY_TIMEOUT_MS = 3_000;
+/** For a chat to open. */
+const OPENING_MS = 3_000;
 const DEEPEST_LAYERS = 6;
 /** For closing animations, and a program that has just started, on a busy machine. */
 const SETTLING_MS = 10_000;
@@ -28,6 +29,16 @@ const toTab =
     await goTo(page, /^Organization dashboard/);
     await click(page.getByRole('tab', { name }));
   };
+
+/** Opens a chat like a click on a notification, and waits until it is there. */
+export async function openChat(page: Page, chatId: string): Promise<void> {
+  await page.evaluate((id) => location.assign(`#/?chatId=${id}`), chatId);
+  await page.locator(`#chat-area[data-open-chat-id="${chatId}"]`).waitFor({ timeout: OPENING_MS });
+}
+
+/** Null if none is open. */
+export const openChatId = (page: Page) =>
+  page.evaluate(() => document.querySelector('#chat-area')?.getAttribute('data-open-chat-id') ?? null);
 
 const ways = {
   chats: ({ page }) => goTo(page, 'All Chats'),

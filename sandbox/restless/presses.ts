@@ -8,8 +8,7 @@ import { stirWorkspace } from '../backend/stir';
 import type { SandboxApp } from '../launch';
 import type { Random } from '../world/random';
 import { openWorkspace } from './company';
-import { openChatId } from './deeds';
-import { goToPlace, type Place } from './places';
+import { goToPlace, openChatId, type Place } from './places';
 
 /** What stands still for this long was seen. */
 const SEEN_MS = 300;

@@ -54,7 +54,7 @@ interface HistoryView {
   history: History;
   /** The user waits for the first page, for the messages of a jump, or for the return to the newest. */
   isLoading: boolean;
-  /** The newest page has not come yet since the chat was opened. */
+  /** The newest page is on its way since the chat was opened. */
   isOpening: boolean;
   /** The text of the last failed request. */
   error: string | null;
@@ -277,7 +277,7 @@ export class HistorySession {
   /** Another part of the history is shown now, so pages requested for the previous one no longer fit. */
   private startAfresh(target: JumpTarget | null): void {
     this.requests.clear();
-    this.view.setState({ listKey: ++lastListKey, isLoading: false });
+    this.view.setState({ listKey: ++lastListKey, isLoading: false, isOpening: false });
     this.aimAt(target);
   }
 

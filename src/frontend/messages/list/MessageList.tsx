@@ -148,6 +148,7 @@ function Stretch(props: MessageListProps) {
       aria-label="Messages"
       // Rows are mounted with every scroll and must not be announced.
       aria-live="off"
+      aria-busy={history.isOpening}
       // biome-ignore lint/a11y/noNoninteractiveTabindex: the keyboard scrolls the list once it has the focus.
       tabIndex={0}
       onFocus={noteUse}

@@ -1,5 +1,6 @@
 import { type RefObject, useEffect, useEffectEvent, useLayoutEffect, useRef } from 'react';
 import { isUserHere, onUserPresence } from '../../foundation/kit';
+import { usePersistentViewActive } from '../../foundation/ui';
 import { isAtEnd } from './readerPlace';
 
 interface Row {
@@ -35,6 +36,7 @@ export function useSeenRows(
   rows: readonly Row[],
   isOpening = false,
 ): SeenRows {
+  const isShown = usePersistentViewActive();
   const seen = useRef<readonly Row[]>([]);
   const wasOpening = useRef(true);
   useLayoutEffect(() => {
@@ -47,8 +49,7 @@ export function useSeenRows(
 
   const look = useEffectEvent(() => {
     const scroller = scrollerRef.current;
-    // A hidden page has no size.
-    if (!scroller?.clientHeight || !isUserHere()) return;
+    if (!scroller || !isShown || !isUserHere()) return;
     if (isAtEnd(scroller)) {
       seen.current = rows;
       return;
@@ -71,20 +72,22 @@ export function useSeenRows(
       stopListening();
     };
   }, [scrollerRef]);
-  // biome-ignore lint/correctness/useExhaustiveDependencies: new rows may be in view without a scroll.
+  // biome-ignore lint/correctness/useExhaustiveDependencies: rows may come into view without a scroll.
   useEffect(() => {
     const frame = requestAnimationFrame(() => look());
     return () => cancelAnimationFrame(frame);
-  }, [rows]);
+  }, [rows, isShown]);
 
   return {
     findPassedOver() {
+      const viewHeight = scrollerRef.current?.clientHeight;
+      if (!viewHeight) return null; // nothing has a size while another page is shown
       const firstNew = findFirstNew(rows, seen.current);
       let height = 0;
       for (const row of rows.slice(firstNew).reverse()) {
         // At least the last screen of rows is mounted.
         height += findRow(row)?.offsetHeight ?? Number.POSITIVE_INFINITY;
-        if (height > (scrollerRef.current?.clientHeight ?? 0)) return firstNew;
+        if (height > viewHeight) return firstNew;
       }
       return null;
     },

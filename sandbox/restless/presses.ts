@@ -30,7 +30,7 @@ const lists = {
 export interface DeliberatePresses {
   /** Presses that were ignored or that hit something else. */
   faults: string[];
-  /** The number of presses by place; those that a slow machine made too late do not count. */
+  /** The number of presses by place; those that came too late on a slow machine do not count. */
   counts: Record<string, number>;
 }
 
@@ -47,7 +47,7 @@ export async function pressDeliberately(
     if (!(await goToPlace(app, place, random))) continue;
     for (let press = 0; press < Math.min(PRESSES_PER_PLACE, count); press++) {
       const outcome = await pressRow(app, random, lists[place]);
-      if (outcome === 'too late') continue;
+      if (outcome === 'undecided') continue;
       if (outcome !== 'right') faults.push(`In ${place}, ${outcome}`);
       counts[place] = (counts[place] ?? 0) + 1;
       done += 1;
@@ -83,11 +83,9 @@ function keepCompany(app: SandboxApp, random: Random): () => Promise<void> {
   };
 }
 
-/** What the page knows of the control under the hand. */
+/** What the page knows of the row under the hand. */
 interface Watch {
-  control: Element | null;
-  name: string;
-  chatId: string | null;
+  row: Element | null;
   /** Whether something else has come there before the press. */
   hasChanged: boolean;
   /** What has taken the press. */
@@ -102,12 +100,14 @@ async function pressRow(app: SandboxApp, random: Random, rows: string): Promise<
   await page.mouse.move(x, y, { steps: 3 });
   if (random.chance(0.4)) await page.mouse.wheel(0, random.pick([-1, 1, 2, 3]) * NOTCH_PX);
   const watch: JSHandle<Watch> = await page.evaluateHandle(watchHand, [x, y, rows, SEEN_MS] as const);
+  // The row may have left while the hand was on its way, or the wheel has brought none.
+  if (!(await watch.evaluate(({ row }) => row !== null))) return 'undecided';
   await page.mouse.down();
   await page.mouse.up();
-  const { name, chatId, outcome } = await watch.evaluate(({ control, name, chatId, hasChanged, hit }) => ({
-    name,
-    chatId,
-    outcome: hit === undefined ? (hasChanged ? 'too late' : 'ignored') : hit === control ? 'right' : 'other',
+  const { name, chatId, outcome } = await watch.evaluate(({ row, hasChanged, hit }) => ({
+    name: row!.textContent,
+    chatId: row!.getAttribute('data-chat-id'),
+    outcome: hit === undefined ? (hasChanged ? 'undecided' : 'ignored') : hit === row ? 'right' : 'other',
   }));
   if (outcome === 'ignored') return `a press on “${name}” was ignored`;
   if (outcome === 'other') return `a press on “${name}” hit something else`;
@@ -134,35 +134,28 @@ function findRows(rows: string): { x: number; y: number }[] {
   });
 }
 
-/** Runs in the page: resolves once a row has stood at the point for long enough. */
+/** Runs in the page: resolves once the same row, or none, has stood at the point for long enough. */
 function watchHand([x, y, rows, seenMs]: readonly [number, number, string, number]): Promise<Watch> {
   const rowAt = () => document.elementFromPoint(x, y)?.closest(rows) ?? null;
+  const watch: Watch = { row: rowAt(), hasChanged: false };
+  const note = ({ target }: Event) => {
+    watch.hit = (target as Element).closest(rows);
+  };
   return new Promise((resolve) => {
-    let [row, since] = [rowAt(), performance.now()];
-    let watch: Watch | undefined;
+    let since = performance.now();
+    let isSeen = false;
     const look = () => {
-      if (watch?.hit !== undefined) return;
-      const now = rowAt();
-      if (now !== row) {
-        [row, since] = [now, performance.now()];
-        if (watch) watch.hasChanged = true;
-      }
-      if (!watch && row && performance.now() - since >= seenMs) {
-        const name = row.textContent;
-        const found: Watch = {
-          control: row,
-          name,
-          chatId: row.getAttribute('data-chat-id'),
-          hasChanged: false,
-        };
-        const note = ({ target }: Event) => {
-          found.hit = (target as Element).closest(rows);
-        };
+      const row = rowAt();
+      if (isSeen) watch.hasChanged ||= row !== watch.row;
+      else if (row !== watch.row) {
+        watch.row = row;
+        since = performance.now();
+      } else if (performance.now() - since >= seenMs) {
+        isSeen = true;
         document.addEventListener('click', note, { capture: true, once: true });
-        watch = found;
-        resolve(found);
+        resolve(watch);
       }
-      requestAnimationFrame(look);
+      if (watch.hit === undefined) requestAnimationFrame(look);
     };
     look();
   });

@@ -30,7 +30,7 @@ const CALMS = 3;
 const ACTS_BETWEEN = 6;
 
 const world = generateWorld({ workspaceSizes: [24, 24] });
-const groups = addOwnGroups(world, 'supergroup', 4 * seeds.length + 24);
+const groups = addOwnGroups(world, 'supergroup', 4 * seeds.length + 26);
 const [ownWorkspace, otherWorkspace] = world.workspaces as [
   (typeof world.workspaces)[0],
   (typeof world.workspaces)[0],
@@ -610,6 +610,7 @@ describe('when another workspace has the chat, too', () => {
     await program.start();
     return {
       program,
+      place,
       share: async () => admit(await createPlace(otherId, [common]), [member]),
       decide(action: 'add' | 'remove', userId: string) {
         const { subgroupId } = place;
@@ -661,8 +662,24 @@ describe('when another workspace has the chat, too', () => {
     const { program, share, decide, findMembers } = await begin();
     await prepare(program, share);
     await decide('remove', member);
-    await program.work(100);
+    await program.work(2_000);
     expect(await findMembers()).toEqual([[member], []]);
+  });
+
+  it('a removal does not wait for one that has never had the chat and cannot be read', async () => {
+    const { program, place, findMembers } = await begin();
+    await program.open(otherId);
+    await program.open(ownWorkspace.id);
+    const recover = stage.backend.answer('SyncOrganization', ({ variables, proceed }) => {
+      if (variables.orgId === otherId) throw new Error('Task timed out');
+      return proceed();
+    });
+    const { organizationId, subgroupId } = place;
+    const scope = { organizationId, subgroupId, userIds: [member] };
+    await program.decide({ ...scope, requestId: 'without the other', action: 'remove' });
+    await program.work(2_000);
+    recover();
+    expect(await findMembers()).toEqual([[], []]);
   });
 
   it('a removal waits for no workspace that the user is only invited to', async () => {
@@ -675,7 +692,7 @@ describe('when another workspace has the chat, too', () => {
     await takeUserBack(false);
     await program.start();
     await decide('remove', member);
-    await program.work(100);
+    await program.work(2_000);
     expect(await findMembers()).toEqual([[], []]);
     await acceptInvitation();
   });
@@ -695,7 +712,7 @@ describe('when another workspace has the chat, too', () => {
     expect(await readJobs()).toMatchObject([{ action: 'add' }, { holdReason: 'workspace_unknown' }]);
     expect(await findMembers()).toEqual([[member, newcomer].sort(), [member, newcomer].sort()]);
     recover();
-    await program.work(200);
+    await program.work(2_000);
     expect(await findMembers()).toEqual([[member, newcomer].sort(), [newcomer]]);
   });
 });
@@ -762,7 +779,7 @@ describe('while Telegram lets a removal wait', () => {
     const { program } = await beginRemoval(chatIds);
     const chat = stage.backend.world.workspace(organizationId)!.chatByTelegramId(chatIds[1]!)!;
     await act('offboardChat', { chatId: chat.id });
-    await program.work(100);
+    await program.work(2_000);
     expect(await findMembers(program, chatIds)).toEqual([[], [member]]);
   });
 
@@ -785,7 +802,7 @@ describe('while Telegram lets a removal wait', () => {
     await act('removeUserFromOrg', { targetUserTelegramId: world.userId });
 
     await program.start();
-    await program.work(100);
+    await program.work(2_000);
     expect(await findMembers(program, chatIds)).toEqual([[member], [member]]);
     await vi.waitFor(async () =>
       expect(await program.session.ask('membershipWorkflow:get', id)).toMatchObject({

@@ -26,16 +26,18 @@ export function createJobWorkspaces(options: JobWorkspacesOptions): JobWorkspace
   const { rules, supervisor, findReplacement, isUpgradedGroup, clock } = options;
   /** The kinds of jobs whose workspaces could all be read when they were last asked for. */
   const current = new Set<string>();
+  /** By kind of job: the workspaces that could not all be read. */
+  const awaited = new Map<string, readonly string[]>();
   const nextTryAt = new Map<string, number>();
-  const lastReadAt = new Map<string, number>();
+  const lastAskedAt = new Map<string, number>();
 
   const kindOf = ({ organizationId, action }: JobKind) => `${organizationId} ${action}`;
+  const chatIdsOf = ({ chatId, managedChatId }: TaskChat) => [chatId, managedChatId ?? chatId];
   const isGone = (organizationId: string) =>
     supervisor.hasWorkspaceList() && !rules.joinedWorkspaces().includes(organizationId);
 
   /**
    * The workspaces whose decisions a job depends on: for a removal all, since the person may belong to the chat in any.
-   * One that this device has not loaded, or not lately, may have got the chat meanwhile.
    */
   function sourcesOf({ organizationId, action }: JobKind): string[] {
     const own = isGone(organizationId) ? [] : [organizationId];
@@ -43,9 +45,9 @@ export function createJobWorkspaces(options: JobWorkspacesOptions): JobWorkspace
   }
 
   async function isRead(organizationId: string): Promise<boolean> {
+    lastAskedAt.set(organizationId, clock.now());
     try {
       await supervisor.refreshOrganization(organizationId);
-      lastReadAt.set(organizationId, clock.now());
       return true;
     } catch (error) {
       logEvent('warn', 'membership_job.workspace_not_refreshed', { error });
@@ -58,6 +60,7 @@ export function createJobWorkspaces(options: JobWorkspacesOptions): JobWorkspace
     const areRead = (await Promise.all(organizationIds.map(isRead))).every(Boolean);
     if (areRead) current.add(kind);
     else current.delete(kind);
+    awaited.set(kind, organizationIds);
     nextTryAt.set(kind, clock.now() + RETRY_MS);
     return areRead;
   }
@@ -72,28 +75,37 @@ export function createJobWorkspaces(options: JobWorkspacesOptions): JobWorkspace
       const isDue = clock.now() >= (nextTryAt.get(kind) ?? 0);
       if (supervisor.hasAuthenticatedSession() && isDue) {
         nextTryAt.set(kind, Number.POSITIVE_INFINITY);
-        void refreshAll(job, sourcesOf(job));
+        const wanted = awaited.get(kind) ?? [job.organizationId];
+        void refreshAll(
+          job,
+          wanted.filter((id) => !isGone(id)),
+        );
       }
       return false;
     },
 
-    refresh(job, { chatId, managedChatId }) {
-      const concerned = [job.organizationId, ...rules.workspacesOf([chatId, managedChatId ?? chatId])];
-      const readBefore = clock.now() - OTHERS_INTERVAL_MS;
-      const isDue = (id: string) => concerned.includes(id) || (lastReadAt.get(id) ?? 0) < readBefore;
-      return refreshAll(job, sourcesOf(job).filter(isDue));
+    async refresh(job, task) {
+      const concerned = [job.organizationId, ...rules.workspacesOf(chatIdsOf(task))];
+      const isNeeded = (id: string) => concerned.includes(id) || !rules.isLoaded(id);
+      const sources = sourcesOf(job);
+      // The others may have got the chat meanwhile. One that cannot be read must not keep everybody in every chat.
+      const askedBefore = clock.now() - OTHERS_INTERVAL_MS;
+      const isDue = (id: string) => !isNeeded(id) && (lastAskedAt.get(id) ?? 0) < askedBefore;
+      await Promise.all(sources.filter(isDue).map(isRead));
+      return refreshAll(job, sources.filter(isNeeded));
     },
 
-    findOverruled(job, { chatId, managedChatId, userIds }) {
+    findOverruled(job, task) {
       const { organizationId, subgroupId, action } = job;
       const decision = { organizationId, action, ...(subgroupId && { subgroupId }) };
-      const chatIds = [chatId, managedChatId ?? chatId];
       if (!sourcesOf(job).every((id) => rules.isLoaded(id))) return null;
       const holds = (userId: string) =>
-        isUpgradedGroup(chatId)
+        isUpgradedGroup(task.chatId)
           ? rules.holdsFor(decision, userId)
-          : rules.holdsInChat(decision, userId, chatIds);
-      return new Set(userIds.filter((userId) => !holds(String(userId))));
+          : rules.holdsInChat(decision, userId, chatIdsOf(task));
+      return new Set(task.userIds.filter((userId) => !holds(String(userId))));
     },
   };
 }
+
+type TaskChat = Pick<Parameters<JobWorkspaces['refresh']>[1], 'chatId' | 'managedChatId'>;

@@ -1,4 +1,4 @@
-import { act, render, renderHook, screen, waitFor } from '@testing-library/react';
+import { act, fireEvent, render, renderHook, screen, waitFor } from '@testing-library/react';
 import { expect, it, onTestFinished, vi } from 'vitest';
 import type { Organization } from '../../../shared/workspace-records';
 import { useSelectedWorkspaceStore, useUserStore } from '../../foundation/stores';
@@ -45,6 +45,19 @@ it('claims success only once the deletion has succeeded and the animation has pl
   expect(onComplete).not.toHaveBeenCalled();
   act(() => void vi.advanceTimersByTime(1000));
   expect(onComplete).toHaveBeenCalledOnce();
+});
+
+it('lets somebody go on who has waited a while for the answer', () => {
+  vi.useFakeTimers();
+  onTestFinished(() => void vi.useRealTimers());
+  const onLeave = vi.fn();
+  render(<DeletionAnimation itemName="Harbour" isDeleted={false} onAnimationComplete={onLeave} />);
+  const pressEscape = () => fireEvent.keyDown(document.activeElement!, { key: 'Escape' });
+  pressEscape();
+  expect(onLeave).not.toHaveBeenCalled();
+  act(() => void vi.advanceTimersByTime(4000));
+  pressEscape();
+  expect(onLeave).toHaveBeenCalledOnce();
 });
 
 it('asks again, without blaming the password, when the deletion fails late', async () => {

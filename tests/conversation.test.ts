@@ -475,6 +475,21 @@ it('creates a topic and writes into it, and keeps its draft there', async () => 
   await draft().toBe('');
   await topics.getByRole('button', { name: /^Regatta/ }).click();
   await draft().toBe('only here');
+
+  // Leaving a group whose topics are tabs takes its header along.
+  const showAs = (has_forum_tabs: boolean) => {
+    const supergroup_id = Number(outside.world.chats.find(({ id }) => id === forumId)!.groupId);
+    return ask('toggleSupergroupIsForum', { supergroup_id, is_forum: true, has_forum_tabs });
+  };
+  const width = async () => (await topics.boundingBox())!.width;
+  const listWidth = await width();
+  await showAs(true);
+  await expect.poll(width).toBeGreaterThan(listWidth);
+  await open(outside.world.landmarks.fewRightsGroup);
+  expect(await pane().locator('header').count()).toBe(1);
+  await open(forumId);
+  await showAs(false);
+  await expect.poll(width).toBe(listWidth);
 });
 
 it('keeps what is written in a topic that a colleague deletes, and sends it nowhere', async () => {

@@ -110,7 +110,7 @@ export function ChatAreaUI(props: ChatAreaUIProps) {
           onSearchClick={toggleSearch}
         />
       )}
-      {topicPicker && forum.hasForumTabs && <TopicTabBar key={chatId} {...topicPicker} />}
+      {topicPicker && forum.hasForumTabs && <TopicTabBar key={`topics-${chatId}`} {...topicPicker} />}
       {chat && isSearchOpen && (
         <ChatSearchBar
           key={resetKey}

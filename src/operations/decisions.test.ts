@@ -549,27 +549,36 @@ it.each(seeds)(
     /** Whom the user has put where, by chat. */
     const wanted = new Map<string, { place: Place | null; userId: string }>();
     const unfinished = new Set<Place>();
-    const admit = async (chatId: number, place: Place | null) => {
+    const early = new Map<string, string>();
+    const addSomebody = async (chatId: number) => {
       const userId = random.pick(people);
-      expect([...wanted.keys()]).not.toContain(String(chatId));
-      wanted.set(String(chatId), { place, userId });
       await ask('td:bulkAddUsersToChats', { userIds: [userId], chatIds: [chatId], delayMs: 0 });
+      return userId;
+    };
+    const settle = async (chatId: number, place: Place | null) => {
+      expect([...wanted.keys()]).not.toContain(String(chatId));
+      wanted.set(String(chatId), { place, userId: await addSomebody(chatId) });
     };
     async function create(place: Place): Promise<void> {
       const { organizationId, subgroupId } = place;
       await program.open(organizationId);
       const command = { kind: 'create', organizationId, subgroupId, title } as const;
       const { chatId, error } = await ask('org:chatWorkflow', { requestId: randomUUID(), ...command });
-      if (error !== null) return void unfinished.add(place);
+      if (error !== null) {
+        unfinished.add(place);
+        // Whoever puts somebody into the unfinished group by hand still means it for its place.
+        if (chatId && !early.has(String(chatId))) early.set(String(chatId), await addSomebody(chatId));
+        return;
+      }
       unfinished.delete(place);
-      await admit(chatId!, place);
+      await settle(chatId!, place);
     }
     async function createByHand(): Promise<void> {
       isCalm = true;
       const params = { title, is_forum: false, is_channel: false, description: '' };
       const chat = await ask('tdlib-invoke', { method: 'createNewSupergroupChat', params });
       isCalm = false;
-      await admit((chat as { id: number }).id, null);
+      await settle((chat as { id: number }).id, null);
     }
 
     for (let act = 0; act < 15; act++) {
@@ -582,7 +591,8 @@ it.each(seeds)(
     const found = await ask('tdlib-invoke', { method: 'searchChats', params: { query: title, limit: 50 } });
     expect((found as { chat_ids: number[] }).chat_ids.map(String).sort()).toEqual([...wanted.keys()].sort());
     for (const [chatId, { place, userId }] of wanted) {
-      expect((await newcomersOf(chatId)).filter((id) => people.includes(id))).toEqual([userId]);
+      const members = new Set([userId, early.get(chatId) ?? userId]);
+      expect((await newcomersOf(chatId)).filter((id) => people.includes(id))).toEqual([...members].sort());
       const records = [ownWorkspace, otherWorkspace].map(({ id }) =>
         backend.world.workspace(id)!.chatByTelegramId(chatId),
       );

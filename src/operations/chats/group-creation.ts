@@ -11,6 +11,20 @@ const SERVER_ERROR = 500;
 const ATTEMPT_COUNTS_SECONDS = 86_400;
 const SEARCH_LIMIT = 50;
 
+const isRefusal = (error: unknown) => Number((error as { code?: unknown }).code) < SERVER_ERROR;
+
+function nullIfRefused(error: unknown): null {
+  if (isRefusal(error)) return null;
+  throw error;
+}
+
+interface Attempt {
+  /** By Telegram's clock, in seconds. */
+  begunAt: number;
+  /** Null without an answer from Telegram. */
+  chatId: string | null;
+}
+
 export interface GroupCreationOptions {
   getDb: () => Db;
   account: Pick<AccountStoreGuard, 'commit'>;
@@ -26,18 +40,23 @@ export class GroupCreation {
 
   /** Returns the chat's id. */
   async create(command: CreateCommand): Promise<number> {
-    const { send } = this.options;
-    const { title, description } = command;
     const now = await this.telegramTime();
-    const begunAt = this.readBegunAt(command);
-    if (begunAt !== undefined && now - begunAt < ATTEMPT_COUNTS_SECONDS) {
-      const made = await this.findMade(command, begunAt);
-      if (made !== null) return made;
-    } else {
-      const insert =
-        'INSERT OR REPLACE INTO group_creations VALUES (@organizationId, @subgroupId, @title, @now)';
+    const attempt = this.readAttempt(command);
+    const isOpen = attempt && now - attempt.begunAt < ATTEMPT_COUNTS_SECONDS;
+    if (!isOpen) {
+      const insert = `INSERT OR REPLACE INTO group_creations (organization_id, subgroup_id, title, begun_at)
+        VALUES (@organizationId, @subgroupId, @title, @now)`;
       this.write(insert, { ...keyOf(command), now });
     }
+    const id = (isOpen && (await this.findMade(command, attempt))) || (await this.make(command));
+    const note = `UPDATE group_creations SET chat_id = @chatId ${ofCommand}`;
+    this.write(note, { ...keyOf(command), chatId: String(id) });
+    return id;
+  }
+
+  private async make(command: CreateCommand): Promise<number> {
+    const { send } = this.options;
+    const { title, description } = command;
     const { time } = await send('getDefaultMessageAutoDeleteTime');
     try {
       const { id } = await send('createNewSupergroupChat', {
@@ -51,8 +70,7 @@ export class GroupCreation {
       });
       return id;
     } catch (error) {
-      const { code = SERVER_ERROR } = error as { code?: number };
-      if (code < SERVER_ERROR) this.finish(command); // nothing was made
+      if (isRefusal(error)) this.finish(command); // nothing was made
       throw error;
     }
   }
@@ -62,9 +80,9 @@ export class GroupCreation {
     this.write(`DELETE FROM group_creations ${ofCommand}`, keyOf(command));
   }
 
-  private readBegunAt(command: CreateCommand): number | undefined {
-    const sql = `SELECT begun_at AS begunAt FROM group_creations ${ofCommand}`;
-    return prepared<{ begunAt: number }>(this.options.getDb(), sql).get(keyOf(command))?.begunAt;
+  private readAttempt(command: CreateCommand): Attempt | undefined {
+    const sql = `SELECT begun_at AS begunAt, chat_id AS chatId FROM group_creations ${ofCommand}`;
+    return prepared<Attempt>(this.options.getDb(), sql).get(keyOf(command));
   }
 
   private write(sql: string, parameters: object): void {
@@ -73,32 +91,39 @@ export class GroupCreation {
   }
 
   /**
-   * The first group that was made since then, or null: the user's own, with that title, and not yet put to use, since
-   * others may have the same title.
+   * Returns the group that the attempt has made, or null. Without Telegram's answer it is the first one since then with
+   * that title that nobody has put to use: another place's group may have the same.
    */
-  private async findMade(command: CreateCommand, sinceSeconds: number): Promise<number | null> {
+  private async findMade(command: CreateCommand, { begunAt, chatId }: Attempt): Promise<number | null> {
     const { send } = this.options;
     const { title } = command;
-    const { chat_ids } = await send('searchChats', { query: title, limit: SEARCH_LIMIT });
+    const search = { query: title, limit: SEARCH_LIMIT };
+    const chatIds = chatId ? [Number(chatId)] : (await send('searchChats', search)).chat_ids;
     const made: Array<{ chat_id: number; date: number }> = [];
-    for (const chat_id of chat_ids) {
-      const chat = await send('getChat', { chat_id });
-      if (chat.title !== title || chat.type._ !== 'chatTypeSupergroup' || chat.type.is_channel) continue;
+    for (const chat_id of chatIds) {
+      const chat = await send('getChat', { chat_id }).catch(nullIfRefused); // deleted meanwhile
+      if (chat?.type._ !== 'chatTypeSupergroup' || chat.type.is_channel) continue;
       const { supergroup_id } = chat.type;
       const { date, status } = await send('getSupergroup', { supergroup_id });
-      if (status._ !== 'chatMemberStatusCreator' || date < sinceSeconds) continue;
-      const { member_count } = await send('getSupergroupFullInfo', { supergroup_id });
-      if (member_count <= 1 && !this.isElsewhere(command, chat_id)) made.push({ chat_id, date });
+      if (status._ !== 'chatMemberStatusCreator' || this.isTaken(command, chat_id)) continue;
+      const isUnused = async () =>
+        chat.title === title &&
+        date >= begunAt &&
+        (await send('getSupergroupFullInfo', { supergroup_id })).member_count <= 1;
+      if (chatId || (await isUnused())) made.push({ chat_id, date });
     }
     return made.sort((one, other) => one.date - other.date)[0]?.chat_id ?? null;
   }
 
-  /** Whether a workspace has the chat in another place than the one that it is wanted for. */
-  private isElsewhere(command: CreateCommand, chatId: number): boolean {
+  /** Whether a workspace has the chat in another place than the wanted one, or it was made for another. */
+  private isTaken(command: CreateCommand, chatId: number): boolean {
     const sql = `SELECT 1 FROM group_chats AS record
       LEFT JOIN subgroups AS subgroup ON subgroup.id = record.subgroupId AND subgroup.status = 'active'
       WHERE record.telegramChatId = @chatId AND record.status = 'active'
-        AND (record.organizationId <> @organizationId OR subgroup.id <> @subgroupId)`;
+        AND (record.organizationId <> @organizationId OR subgroup.id <> @subgroupId)
+      UNION ALL
+      SELECT 1 FROM group_creations WHERE chat_id = @chatId
+        AND (organization_id, subgroup_id, title) <> (@organizationId, @subgroupId, @title)`;
     const parameters = { ...keyOf(command), chatId: String(chatId) };
     return prepared(this.options.getDb(), sql).get(parameters) !== undefined;
   }

@@ -123,6 +123,7 @@ describe('openDatabase', () => {
       DROP TABLE membership_workflows;
       ALTER TABLE td_chats DROP COLUMN last_message_sending_state_json;
       ALTER TABLE organization_quick_links DROP COLUMN links_is_set;
+      ALTER TABLE group_creations DROP COLUMN chat_id;
       ALTER TABLE contact_attribute_snapshot_stage DROP COLUMN deleted;`);
     open();
     expect(readSchema(getDb())).toHaveLength(schema.length);
@@ -137,6 +138,7 @@ describe('openDatabase', () => {
     expect(definitions(readSchema(getDb()))).toEqual(definitions(schema));
     getDb().exec('SELECT last_message_sending_state_json FROM td_chats');
     getDb().exec('SELECT links_is_set FROM organization_quick_links');
+    getDb().exec('SELECT chat_id FROM group_creations');
     getDb().exec('SELECT deleted FROM contact_attribute_snapshot_stage');
   });
 

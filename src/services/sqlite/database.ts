@@ -140,8 +140,10 @@ function readPreserved(path: string): Buffer | null {
 /** Moves the damaged database aside and puts a new one in its place, with what could be read of the operations. */
 function replaceDatabase(path: string, reason: string, onLoss: () => void): void {
   const preserved = readPreserved(path);
+  const replacement = `${path}${quarantineMark}replacement`;
+  if (preserved) writeFileAtomicSync(replacement, preserved); // first, since the disk may be full
   quarantineDatabaseFiles(path, reason);
-  if (preserved) writeFileAtomicSync(path, preserved);
+  if (preserved) renameSync(replacement, path);
   else onLoss();
 }
 

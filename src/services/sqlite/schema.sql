@@ -237,6 +237,7 @@ CREATE TABLE IF NOT EXISTS group_creations (
   subgroup_id TEXT NOT NULL,
   title TEXT NOT NULL,
   begun_at INTEGER NOT NULL, -- by Telegram's clock, in seconds
+  chat_id TEXT, -- NULL until Telegram has told it
   PRIMARY KEY (organization_id, subgroup_id, title)
 );
 

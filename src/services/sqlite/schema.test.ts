@@ -18,7 +18,7 @@ test('existing files follow a change of the schema', () => {
     schema,
     `The tables have changed, but profiles that exist still have the old ones. In schema.ts, either raise
 supportedSchemaVersion, which builds the cache anew, or add what is new to \`upgrades\`. Then enter the new hash here.`,
-  ).toEqual({ version: '32', hash: 'ed5ebd21241ac029' });
+  ).toEqual({ version: '32', hash: '4a1b80b82c0da572' });
 });
 
 describe('every index serves the query it was made for', () => {

@@ -277,16 +277,15 @@ it('leaves unread what the user has not seen: while they are away, and below the
   const lines = Array.from({ length: 60 }, (_, index) => friend.send(friendId, `Line ${index + 1}`));
   await page.getByRole('button', { name: 'Scroll to bottom' }).waitFor();
   await page.keyboard.press('Escape');
+  /** In one step, since rows come and go while the list scrolls. */
   const isInView = (text: string) =>
-    list()
-      .getByText(text, { exact: true })
-      .evaluateAll((found) =>
-        found.some((element) => {
-          const view = element.closest('[role="log"]')!.getBoundingClientRect();
-          const { top, bottom } = element.getBoundingClientRect();
-          return top < view.bottom && bottom > view.top;
-        }),
-      );
+    list().evaluate((log, sought) => {
+      const view = log.getBoundingClientRect();
+      return [...log.querySelectorAll('[data-message-id]')].some((row) => {
+        const { top, bottom } = row.getBoundingClientRect();
+        return row.textContent.includes(sought) && top < view.bottom && bottom > view.top;
+      });
+    }, text);
   await expect.poll(() => isInView('Line 20')).toBe(true);
   expect([lastRead() < lines[40]!.id, await isInView('Line 60')]).toEqual([true, false]);
 

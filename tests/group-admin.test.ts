@@ -63,6 +63,7 @@ async function openInfo(chatId: string) {
 async function save(title: string) {
   await dialog(title).getByRole('button', { name: 'Save' }).click();
   await dialog(title).waitFor({ state: 'detached' });
+  await app.page.mouse.move(0, 0); // the next button may stand in the same place, where a press at once is not taken for it
 }
 
 it("sends nothing for views saved untouched, and the creator's changes for the others", async () => {

@@ -103,13 +103,12 @@ export class GroupCreation {
     for (const chat_id of chatIds) {
       const chat = await send('getChat', { chat_id }).catch(nullIfRefused); // deleted meanwhile
       if (chat?.type._ !== 'chatTypeSupergroup' || chat.type.is_channel) continue;
+      if (!chatId && chat.title !== title) continue;
       const { supergroup_id } = chat.type;
       const { date, status } = await send('getSupergroup', { supergroup_id });
       if (status._ !== 'chatMemberStatusCreator' || this.isTaken(command, chat_id)) continue;
       const isUnused = async () =>
-        chat.title === title &&
-        date >= begunAt &&
-        (await send('getSupergroupFullInfo', { supergroup_id })).member_count <= 1;
+        date >= begunAt && (await send('getSupergroupFullInfo', { supergroup_id })).member_count <= 1;
       if (chatId || (await isUnused())) made.push({ chat_id, date });
     }
     return made.sort((one, other) => one.date - other.date)[0]?.chat_id ?? null;

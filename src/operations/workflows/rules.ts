@@ -11,6 +11,8 @@ import { readOrgSyncState } from '../../sync';
 
 const readyStatuses: ReadonlySet<string> = new Set(['SYNCED', 'CATCHING_UP', 'BASELINE_READY']);
 
+const NO_MEMBER = 'Workspace membership is unavailable';
+
 /** While a workspace is being loaded, the user's own membership may be missing: an unknown answer counts as accepted. */
 const IS_JOINED = `workspace.status = 'active' AND NOT EXISTS (
   SELECT 1 FROM memberships AS own
@@ -72,7 +74,7 @@ export class MembershipRules {
   /** Fails while the workspace is not loaded: a decision would miss the chats that are not loaded yet. */
   assertLoaded(organizationId: string): void {
     if (this.isReady(organizationId)) return;
-    this.actorRole(organizationId); // fails for a non-member, whose copy would never be loaded
+    if (!this.joinedWorkspaces().includes(organizationId)) throw new Error(NO_MEMBER);
     throw new Error('Workspace data is being prepared. Please try again shortly.');
   }
 
@@ -212,7 +214,7 @@ export class MembershipRules {
 
   private actorRole(organizationId: string): string {
     const role = this.workspaceRole(organizationId, this.viewer());
-    if (!role) throw new Error('Workspace membership is unavailable');
+    if (!role) throw new Error(NO_MEMBER);
     return role;
   }
 

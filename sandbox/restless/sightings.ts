@@ -102,7 +102,7 @@ function watch([scrollingMs, leadingKeys, leadingControls]: readonly [
     const area = document.querySelector('#chat-area');
     const openId = Number(area?.getAttribute('data-open-chat-id'));
     const topic = area?.querySelector('nav[aria-label=Topics] [aria-current=true]')?.textContent;
-    const log = area?.querySelector('[role=log]');
+    const log = area?.querySelector('[role=log][aria-label=Messages]');
     const list = log?.getBoundingClientRect();
     // Comments move the list out of the window.
     if (!list?.height || list.right <= 0) return;
@@ -113,7 +113,7 @@ function watch([scrollingMs, leadingKeys, leadingControls]: readonly [
     if (!document.hasFocus()) return;
     for (const { chatId, id } of [...unseen.values()].reverse()) {
       if (chatId !== openId) continue;
-      const row = area?.querySelector(`[role=log] [data-message-id="${id}"]`)?.getBoundingClientRect();
+      const row = log?.querySelector(`[data-message-id="${id}"]`)?.getBoundingClientRect();
       if (!row || row.bottom <= list.top || row.top >= list.bottom) continue;
       const isLed = performance.now() < leadingUntil;
       forget((other) => other.chatId === chatId && (isLed ? other.id <= id : other.id === id));

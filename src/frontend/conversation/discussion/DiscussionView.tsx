@@ -1,7 +1,7 @@
 import { useEffect, useEffectEvent, useLayoutEffect, useMemo, useRef, useState } from 'react';
 import type * as Td from 'tdlib-types';
 import { formatCount } from '../../foundation/format';
-import { ArrowLeft } from '../../foundation/icons';
+import { ArrowDown, ArrowLeft } from '../../foundation/icons';
 import { useUserStore } from '../../foundation/stores';
 import { EmptyState, IconButton, useEscape, useFocusSuccession } from '../../foundation/ui';
 import { MessageContextMenuManager } from '../../messages/actions';
@@ -55,56 +55,69 @@ function Comments({ thread, chat, comments, onNearStart }: Discussion & { onNear
   const rootPost = discussedPost(thread);
   const rows = useMemo(() => comments.map(({ id }) => ({ key: String(id) })), [comments]);
   const last = comments.at(-1);
-  const scroll = useReadingPlace(
-    onNearStart,
-    rows,
-    last?.sending_state?._ === 'messageSendingStatePending' ? last.id : null,
-  );
+  const scroll = useReadingPlace(onNearStart, rows);
   useFocusSuccession(scroll.scrollerRef, messageRows);
   const speak = useSpokenMessages();
   useTelegramUpdate('updateNewMessage', { chatId: thread.chat_id }, ({ message }) => {
-    if (isInThread(message, thread)) speak(message);
+    if (!isInThread(message, thread)) return;
+    speak(message);
+    // The list contains the new comment in the next frame.
+    if (message.sending_state?._ === 'messageSendingStatePending') requestAnimationFrame(scroll.scrollToEnd);
   });
 
   return (
     // Without handlers, since comments cannot be replied to or edited here.
     <MessageContextMenuManager onSelectionDeleted={focusMessageFieldSoon}>
-      <div
-        ref={scroll.scrollerRef}
-        className={styles.comments}
-        role="log"
-        aria-label="Comments"
-        // New comments are announced one by one; older ones, loaded while scrolling, are not.
-        aria-live="off"
-        // biome-ignore lint/a11y/noNoninteractiveTabindex: the keyboard scrolls the list once it has the focus.
-        tabIndex={0}
-        onKeyDown={(event) =>
-          moveFocusByKey(
-            event,
-            rows.map(({ key }) => key),
-          )
-        }
-        onScroll={scroll.onScroll}
-      >
-        <div ref={scroll.contentRef}>
-          {rootPost && <RootPost message={rootPost} />}
-          <p className={styles.banner}>Discussion started</p>
-          {comments.length === 0 && <EmptyState compact title="No comments yet. Be the first to comment!" />}
-          {comments.map((comment) => (
-            <div key={comment.id} data-row={comment.id}>
-              <MessageRow
-                initialMessage={comment}
-                chat={chat}
-                place="comments"
-                isRead
-                isMyMessage={
-                  comment.sender_id._ === 'messageSenderUser' && comment.sender_id.user_id === myId
-                }
-                isTabStop={comment === last}
-              />
-            </div>
-          ))}
+      <div className={styles.stage}>
+        <div
+          ref={scroll.scrollerRef}
+          className={styles.comments}
+          role="log"
+          aria-label="Comments"
+          // New comments are announced one by one; older ones, loaded while scrolling, are not.
+          aria-live="off"
+          // biome-ignore lint/a11y/noNoninteractiveTabindex: the keyboard scrolls the list once it has the focus.
+          tabIndex={0}
+          onKeyDown={(event) =>
+            moveFocusByKey(
+              event,
+              rows.map(({ key }) => key),
+            )
+          }
+          onScroll={scroll.onScroll}
+        >
+          <div ref={scroll.contentRef}>
+            {rootPost && <RootPost message={rootPost} />}
+            <p className={styles.banner}>Discussion started</p>
+            {comments.length === 0 && (
+              <EmptyState compact title="No comments yet. Be the first to comment!" />
+            )}
+            {comments.map((comment) => (
+              <div key={comment.id} data-row={comment.id}>
+                <MessageRow
+                  initialMessage={comment}
+                  chat={chat}
+                  place="comments"
+                  isRead
+                  isMyMessage={
+                    comment.sender_id._ === 'messageSenderUser' && comment.sender_id.user_id === myId
+                  }
+                  isTabStop={comment === last}
+                />
+              </div>
+            ))}
+          </div>
         </div>
+        {!scroll.isAtBottom && (
+          <IconButton
+            size="sm"
+            className={styles.toBottom}
+            aria-label="Scroll to bottom"
+            onClick={scroll.scrollToEnd}
+          >
+            <ArrowDown />
+          </IconButton>
+        )}
       </div>
     </MessageContextMenuManager>
   );
@@ -113,14 +126,11 @@ function Comments({ thread, chat, comments, onNearStart }: Discussion & { onNear
 /**
  * Starts at the end, and stays there until the reader scrolls up; sending a comment scrolls back to the end.
  */
-function useReadingPlace(
-  onNearStart: () => void,
-  rows: readonly { key: string }[],
-  sendingId: number | null,
-) {
+function useReadingPlace(onNearStart: () => void, rows: readonly { key: string }[]) {
   const scrollerRef = useRef<HTMLDivElement>(null);
   const contentRef = useRef<HTMLDivElement>(null);
   const [place] = useState(() => new ReaderPlace(true));
+  const [isAtBottom, setAtBottom] = useState(true);
   const isHeld = useHeldView(scrollerRef, rows.at(-1)?.key);
   const seen = useSeenRows(scrollerRef, rows);
 
@@ -144,22 +154,28 @@ function useReadingPlace(
     for (const element of [scrollerRef.current!, contentRef.current!]) observer.observe(element);
     return () => observer.disconnect();
   }, []);
-  const goToEnd = useEffectEvent(() => {
+  function scrollToEnd() {
     place.isPinned = true;
     seen.passAll();
     moveToEnd();
-  });
-  useEffect(() => {
-    if (sendingId !== null) goToEnd();
-  }, [sendingId]);
+  }
 
   function onScroll() {
     const scroller = scrollerRef.current!;
     place.scrolled(scroller, true);
-    if (place.update(scroller).isNearStart) onNearStart();
+    const { isAtBottom: isThere, isNearStart } = place.update(scroller, isHeld);
+    setAtBottom(isThere);
+    if (isNearStart) onNearStart();
   }
+  // New comments below the view cause no scroll event.
+  const onRowsDrawn = useEffectEvent(onScroll);
+  // biome-ignore lint/correctness/useExhaustiveDependencies: see above
+  useEffect(() => {
+    const frame = requestAnimationFrame(() => onRowsDrawn());
+    return () => cancelAnimationFrame(frame);
+  }, [rows]);
 
-  return { scrollerRef, contentRef, onScroll };
+  return { scrollerRef, contentRef, isAtBottom, onScroll, scrollToEnd };
 }
 
 function RootPost({ message }: { message: Td.message }) {

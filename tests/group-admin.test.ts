@@ -335,7 +335,8 @@ it('leaves an untouched administrator alone, and adds an exception that ends', a
         .click();
       await save('Add Administrator');
     }
-    await button('Done').click();
+    // By key: so soon after "Save", a click in the same place would pass for a double click.
+    await button('Done').press('Enter');
 
     await row('Permissions').click();
     await row('Exceptions').click();

@@ -42,18 +42,21 @@ export async function pressDeliberately(
   const faults: string[] = [];
   const counts: Record<string, number> = {};
   const leave = keepCompany(app, random);
-  for (let done = 0; done < count && faults.length === 0; ) {
-    const place = random.pick(['chats', 'chats', 'chats', 'contacts'] as const);
-    if (!(await goToPlace(app, place, random))) continue;
-    for (let press = 0; press < Math.min(PRESSES_PER_PLACE, count); press++) {
-      const outcome = await pressRow(app, random, lists[place]);
-      if (outcome === 'undecided') continue;
-      if (outcome !== 'right') faults.push(`In ${place}, ${outcome}`);
-      counts[place] = (counts[place] ?? 0) + 1;
-      done += 1;
+  try {
+    for (let done = 0; done < count && faults.length === 0; ) {
+      const place = random.pick(['chats', 'chats', 'chats', 'contacts'] as const);
+      if (!(await goToPlace(app, place, random))) continue;
+      for (let press = 0; press < Math.min(PRESSES_PER_PLACE, count); press++) {
+        const outcome = await pressRow(app, random, lists[place]);
+        if (outcome === 'undecided') continue;
+        if (outcome !== 'right') faults.push(`In ${place}, ${outcome}`);
+        counts[place] = (counts[place] ?? 0) + 1;
+        done += 1;
+      }
     }
+  } finally {
+    await leave();
   }
-  await leave();
   return { faults, counts };
 }
 

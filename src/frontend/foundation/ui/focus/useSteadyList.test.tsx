@@ -49,6 +49,10 @@ it('keeps its order from a move until the hand has rested, with new texts and fu
   expect(shown()).toBe('a_Cde');
   pass(200);
   expect(shown()).toBe('nCade');
+
+  fire('pointermove');
+  show('xyz');
+  expect(shown()).toBe('xyz');
 });
 
 it('takes one new order at a time under a hand that rests there', () => {

@@ -109,6 +109,7 @@ export function keepOrder<Item extends object>(
   const byKey = new Map(current.map((item) => [keyOf(item), item]));
   const shownKeys = new Set(shown.map(keyOf));
   const pageStart = current.findLastIndex((item) => shownKeys.has(keyOf(item))) + 1;
+  if (pageStart === 0) return current; // another list
   const kept = shown.map((before) => {
     const now = byKey.get(keyOf(before));
     return now ? update(before, now) : { ...before, [GONE]: true };

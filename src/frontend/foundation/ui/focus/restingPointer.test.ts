@@ -46,6 +46,7 @@ const move = (name: string, after = 0, distancePx = 40) => {
   return fire('pointerover', name, after) && fire('pointermove', name);
 };
 const tremble = (name: string, after = 0) => move(name, after, 1);
+const leaveAndReturn = (name: string, after = 0) => move('Link', after) && move(name, 0, -40);
 /** The page puts another control under the resting pointer. */
 const replace = (name: string, after = 0) => fire('pointerover', name, after);
 const wheel = (name: string, after = 0) => fire('wheel', name, after);
@@ -123,6 +124,15 @@ it.each<[string, Act[], string[]]>([
       [press, 'Ben', 150],
     ],
     ['Ada'],
+  ],
+  [
+    'what has taken the place of a pressed control, after pointing elsewhere',
+    [
+      [press, 'Ada', 900],
+      [leaveAndReturn, 'Ben', 20],
+      [press, 'Ben', 150],
+    ],
+    ['Ada', 'Ben'],
   ],
   [
     'several rows that follow each other in one place',

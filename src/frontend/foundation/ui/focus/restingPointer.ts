@@ -47,9 +47,12 @@ export function guardRestingPointer(): () => void {
   let point = { clientX: -1, clientY: -1 };
   let isLookDue = false;
 
+  const isNearLast = ({ clientX, clientY }: PointerEvent) =>
+    Math.hypot(clientX - last.clientX, clientY - last.clientY) < TREMBLE_PX;
   const aim = (event: PointerEvent) => {
     point = event;
     aimed = under = controlOf(event);
+    if (!isNearLast(event)) last.timeStamp = Number.NEGATIVE_INFINITY;
   };
   const expectOutcome = ({ timeStamp }: Event, duration = OUTCOME_MS) => {
     outcomeUntil = Math.max(outcomeUntil, timeStamp + duration);
@@ -78,10 +81,8 @@ export function guardRestingPointer(): () => void {
 
   function isMeant(event: PointerEvent): boolean {
     const control = controlOf(event);
-    const { timeStamp, clientX, clientY } = event;
-    const isSecond =
-      timeStamp - last.timeStamp < DOUBLE_CLICK_MS &&
-      Math.hypot(clientX - last.clientX, clientY - last.clientY) < TREMBLE_PX;
+    const { timeStamp } = event;
+    const isSecond = timeStamp - last.timeStamp < DOUBLE_CLICK_MS && isNearLast(event);
     return isSecond ? control === last.control : control === aimed || timeStamp - cameAt >= REACTION_MS;
   }
 

@@ -6,8 +6,8 @@ export interface Aim {
   name: string;
   /** The text of the row, card or dialog with the control. */
   row: string;
-  /** The message on whose row the control is. */
-  messageId: number | null;
+  /** The message on whose row the control is, or those of its album. */
+  messageIds: readonly number[];
   /** The chat whose row it is in the list of chats. */
   rowChatId: string | null;
   /** The open chat. */
@@ -78,9 +78,9 @@ export class Aims {
     this.aims.splice(0, this.aims.length - REMEMBERED_AIMS);
 
     const isNamed = ({ message_id, message_ids, ...fields }: Fields): boolean => {
-      const messageIds = message_ids ?? (message_id ? [message_id] : []);
-      if (messageIds.length > 0)
-        return messageIds.every((id) => this.aims.some(({ messageId }) => messageId === id));
+      const named = message_ids ?? (message_id ? [message_id] : []);
+      if (named.length > 0)
+        return named.every((id) => this.aims.some(({ messageIds }) => messageIds.includes(id)));
       const sender = fields.member_id ?? fields.sender_id;
       const userId = fields.user_id ?? sender?.user_id ?? fields.input?.targetUserTelegramId;
       const id = String(userId ?? sender?.chat_id ?? fields.chat_id);

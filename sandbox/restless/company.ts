@@ -85,9 +85,9 @@ const telegramDeeds: Record<string, Deed> = {
   'the phone writes': ({ app, chat, random }) =>
     app.telegram.as(app.world.world.userId).send(chat.id, someText(random)),
   'the phone reads': async ({ app, phone, chat }) => {
-    await allowReading(app, chat.id);
     const message_ids = chat.last_message ? [chat.last_message.id] : [];
-    return phone.ask('viewMessages', { chat_id: chat.id, message_ids, force_read: true });
+    await phone.ask('viewMessages', { chat_id: chat.id, message_ids, force_read: true });
+    await allowReading(app, chat.id);
   },
   'the phone marks as unread': ({ phone, chat }) =>
     phone.ask('toggleChatIsMarkedAsUnread', {

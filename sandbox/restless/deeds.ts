@@ -32,6 +32,8 @@ const READING = /\bread\b/i;
 const NOTHING = 'nothing to press';
 /** Controls that open a chat or profile. */
 const LEADING_AWAY = /^(Message( |$)|View profile|@)/;
+/** A hand's way from the keys to the mouse. */
+const TO_THE_MOUSE_MS = 400;
 /** Between aiming and pressing. */
 const SLOWEST_PRESS_MS = 250;
 /** After this time the user sees what has changed under the pointer. */
@@ -86,6 +88,7 @@ const deeds: ReadonlyArray<[weight: number, deed: Deed]> = [
       const key = random.pick(keys);
       if (key === 'Backspace') book.allowLoss(await openChatId(page));
       await page.keyboard.press(key);
+      await delay(TO_THE_MOUSE_MS);
       return `key ${key}`;
     },
   ],
@@ -242,11 +245,14 @@ function findTargets([selector, spared, listItems]: readonly [string, string, st
 function readAim([{ x, y }, selector, rows]: readonly [Target, string, string]): Aim {
   const hit = document.elementFromPoint(x, y);
   const control = hit?.closest(selector);
-  const messageId = hit?.closest('[data-message-id]')?.getAttribute('data-message-id');
+  const message = hit?.closest<HTMLElement>('[data-message-id]');
+  const parts = [...(message?.querySelectorAll<HTMLElement>('[data-album-part]') ?? [])];
   return {
     name: control?.getAttribute('aria-label') ?? control?.textContent ?? '',
     row: (hit?.closest(rows) ?? control)?.textContent ?? '',
-    messageId: messageId ? Number(messageId) : null,
+    messageIds: message
+      ? [message.dataset.messageId, ...parts.map((it) => it.dataset.albumPart)].map(Number)
+      : [],
     rowChatId: hit?.closest('[data-chat-id]')?.getAttribute('data-chat-id') ?? null,
     chatId: document.querySelector('#chat-area')?.getAttribute('data-open-chat-id') ?? null,
   };

@@ -34,6 +34,7 @@ const toTab =
 export async function openChat(page: Page, chatId: string): Promise<void> {
   await page.evaluate((id) => location.assign(`#/?chatId=${id}`), chatId);
   await page.locator(`#chat-area[data-open-chat-id="${chatId}"]`).waitFor({ timeout: OPENING_MS });
+  await page.evaluate(() => new Promise((resolve) => requestAnimationFrame(() => setTimeout(resolve)))); // for its field
 }
 
 /** Null if none is open. */

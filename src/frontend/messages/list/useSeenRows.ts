@@ -10,6 +10,14 @@ interface Row {
 
 /** Of a row that counts as seen, at least this share is in view. */
 const VISIBLE_SHARE = 0.1;
+/** What more news pushes out of view sooner than this was not seen. */
+const GLANCE_MS = 400;
+
+/** Everything down to the last row that was in view. */
+interface Sight {
+  rows: readonly Row[];
+  since: number;
+}
 
 /** Returns the index of the first row below the last that was seen; without new rows, their number. */
 function findFirstNew(rows: readonly Row[], seen: readonly Row[]): number {
@@ -37,10 +45,21 @@ export function useSeenRows(
   isOpening = false,
 ): SeenRows {
   const isShown = usePersistentViewActive();
-  const seen = useRef<readonly Row[]>([]);
+  /** The last one that lasted, and those after it. */
+  const sights = useRef<readonly Sight[]>([]);
+  const passAll = () => {
+    sights.current = [{ rows, since: Number.NEGATIVE_INFINITY }];
+  };
+  const note = (inView: readonly Row[]) => {
+    const now = performance.now();
+    const lasting = sights.current.findLastIndex(({ since }) => now - since >= GLANCE_MS);
+    sights.current = [...sights.current.slice(Math.max(lasting, 0)), { rows: inView, since: now }];
+  };
+  const readSeen = () =>
+    sights.current.findLast(({ since }) => performance.now() - since >= GLANCE_MS)?.rows ?? [];
   const wasOpening = useRef(true);
   useLayoutEffect(() => {
-    if (wasOpening.current) seen.current = rows;
+    if (wasOpening.current) passAll();
     wasOpening.current = isOpening;
   });
 
@@ -50,17 +69,14 @@ export function useSeenRows(
   const look = useEffectEvent(() => {
     const scroller = scrollerRef.current;
     if (!scroller || !isShown || !isUserHere()) return;
-    if (isAtEnd(scroller)) {
-      seen.current = rows;
-      return;
-    }
-    const firstNew = findFirstNew(rows, seen.current);
+    if (isAtEnd(scroller)) return note(rows);
+    const firstNew = findFirstNew(rows, readSeen());
     const { bottom } = scroller.getBoundingClientRect();
     const last = rows.findLastIndex((row, index) => {
       const box = index >= firstNew && findRow(row)?.getBoundingClientRect();
       return box && box.top + VISIBLE_SHARE * box.height < bottom;
     });
-    if (last >= 0) seen.current = rows.slice(0, last + 1);
+    if (last >= 0) note(rows.slice(0, last + 1));
   });
   useEffect(() => {
     const scroller = scrollerRef.current;
@@ -82,7 +98,7 @@ export function useSeenRows(
     findPassedOver() {
       const viewHeight = scrollerRef.current?.clientHeight;
       if (!viewHeight) return null; // nothing has a size while another page is shown
-      const firstNew = findFirstNew(rows, seen.current);
+      const firstNew = findFirstNew(rows, readSeen());
       let height = 0;
       for (const row of rows.slice(firstNew).reverse()) {
         // At least the last screen of rows is mounted.
@@ -91,8 +107,6 @@ export function useSeenRows(
       }
       return null;
     },
-    passAll() {
-      seen.current = rows;
-    },
+    passAll,
   };
 }

@@ -16,6 +16,8 @@ const GLANCE_MS = 400;
 /** Everything down to the last row that was in view. */
 interface Sight {
   rows: readonly Row[];
+  isEnd: boolean;
+  /** When the list has followed to these rows; long ago if the user has scrolled there. */
   since: number;
 }
 
@@ -37,7 +39,7 @@ interface SeenRows {
 
 /**
  * Knows which rows have come since the user last saw the end of the list: Telegram takes whatever is above a seen message as
- * read. `isOpening`: the first rows are still coming, and are not new.
+ * read. `isOpening`: the rows that come are older news, which the list does not follow.
  */
 export function useSeenRows(
   scrollerRef: RefObject<HTMLElement | null>,
@@ -48,12 +50,14 @@ export function useSeenRows(
   /** The last one that lasted, and those after it. */
   const sights = useRef<readonly Sight[]>([]);
   const passAll = () => {
-    sights.current = [{ rows, since: Number.NEGATIVE_INFINITY }];
+    sights.current = [{ rows, isEnd: true, since: Number.NEGATIVE_INFINITY }];
   };
-  const note = (inView: readonly Row[]) => {
+  const note = (inView: readonly Row[], isEnd: boolean) => {
     const now = performance.now();
+    const hasFollowed = isEnd && sights.current.at(-1)?.isEnd;
     const lasting = sights.current.findLastIndex(({ since }) => now - since >= GLANCE_MS);
-    sights.current = [...sights.current.slice(Math.max(lasting, 0)), { rows: inView, since: now }];
+    const sight = { rows: inView, isEnd, since: hasFollowed ? now : Number.NEGATIVE_INFINITY };
+    sights.current = [...sights.current.slice(Math.max(lasting, 0)), sight];
   };
   const readSeen = () =>
     sights.current.findLast(({ since }) => performance.now() - since >= GLANCE_MS)?.rows ?? [];
@@ -69,14 +73,14 @@ export function useSeenRows(
   const look = useEffectEvent(() => {
     const scroller = scrollerRef.current;
     if (!scroller || !isShown || !isUserHere()) return;
-    if (isAtEnd(scroller)) return note(rows);
+    if (isAtEnd(scroller)) return note(rows, true);
     const firstNew = findFirstNew(rows, readSeen());
     const { bottom } = scroller.getBoundingClientRect();
     const last = rows.findLastIndex((row, index) => {
       const box = index >= firstNew && findRow(row)?.getBoundingClientRect();
       return box && box.top + VISIBLE_SHARE * box.height < bottom;
     });
-    if (last >= 0) note(rows.slice(0, last + 1));
+    if (last >= 0) note(rows.slice(0, last + 1), false);
   });
   useEffect(() => {
     const scroller = scrollerRef.current;

@@ -52,7 +52,7 @@ export function useSteadyScroll({
   const drawn = useRef(rows);
   const [place] = useState(() => new ReaderPlace(!target));
   const isHeld = useHeldView(scrollerRef, rows.at(-1)?.key);
-  const seen = useSeenRows(scrollerRef, rows, isOpening);
+  const seen = useSeenRows(scrollerRef, rows, isOpening || !followsEnd);
 
   const before = drawn.current;
   const anchor = rows !== before && listRef.current ? findAnchor(listRef.current, before, rows) : null;

@@ -17,14 +17,17 @@ interface Watched {
 
 /** How long a step of the user may go on to scroll the list. */
 const SCROLLING_MS = 1_000;
+/** A message that is sent leads to the end only once Telegram has taken it. */
+const SENDING_MS = 5_000;
 /** Steps that lead down the list on purpose: whatever they pass over counts as read, as everywhere on Telegram. */
-const LEADING_KEYS = ['End', 'PageDown', 'ArrowDown', 'Enter'];
-const LEADING_CONTROLS = `[aria-label="Scroll to bottom"], [aria-label^="Send"], [data-testid=reply-message-preview],
-  [role=option], [role=gridcell], [role=dialog] button`;
+const LEADING_KEYS = ['End', 'PageDown', 'ArrowDown'];
+const LEADING_CONTROLS = `[aria-label="Scroll to bottom"], [data-testid=reply-message-preview]`;
+/** Controls that send something. */
+const SENDING_CONTROLS = '[aria-label^="Send"], [role=option], [role=gridcell], [role=dialog] button';
 
 /** To be called whenever the program has started. */
 export const watchSightings = ({ page }: SandboxApp) =>
-  page.evaluate(watch, [SCROLLING_MS, LEADING_KEYS, LEADING_CONTROLS] as const);
+  page.evaluate(watch, { SCROLLING_MS, SENDING_MS, LEADING_KEYS, LEADING_CONTROLS, SENDING_CONTROLS });
 
 /** The messages of a chat, or of all, may have been read on purpose without being seen. */
 export const allowReading = ({ page }: SandboxApp, chatId?: number) =>
@@ -61,11 +64,13 @@ export async function findUnseenRead({ page }: SandboxApp, { ask }: Phone): Prom
 }
 
 /** Runs in the page. */
-function watch([scrollingMs, leadingKeys, leadingControls]: readonly [
-  number,
-  readonly string[],
-  string,
-]): void {
+function watch(steps: {
+  SCROLLING_MS: number;
+  SENDING_MS: number;
+  LEADING_KEYS: readonly string[];
+  LEADING_CONTROLS: string;
+  SENDING_CONTROLS: string;
+}): void {
   const unseen = new Map<string, Unseen>();
   (window as unknown as Watched).unseenMessages = unseen;
   const forget = (isGone: (message: Unseen) => boolean) => {
@@ -86,16 +91,20 @@ function watch([scrollingMs, leadingKeys, leadingControls]: readonly [
   });
 
   let leadingUntil = 0;
-  const lead = () => {
-    leadingUntil = performance.now() + scrollingMs;
+  const lead = (durationMs: number) => {
+    leadingUntil = Math.max(leadingUntil, performance.now() + durationMs);
   };
-  addEventListener('wheel', lead, true);
-  addEventListener('keydown', ({ key }) => leadingKeys.includes(key) && lead(), true);
-  addEventListener(
-    'pointerdown',
-    ({ target }) => (target as Element).closest(leadingControls) && lead(),
-    true,
-  );
+  const listen = <Type extends keyof WindowEventMap>(
+    type: Type,
+    isOf: (event: WindowEventMap[Type]) => boolean,
+    durationMs: number,
+  ) => addEventListener(type, (event) => isOf(event) && lead(durationMs), true);
+  const isOn = (controls: string) => (event: Event) => (event.target as Element).closest(controls) !== null;
+  listen('wheel', () => true, steps.SCROLLING_MS);
+  listen('keydown', ({ key }) => steps.LEADING_KEYS.includes(key), steps.SCROLLING_MS);
+  listen('keydown', ({ key }) => key === 'Enter', steps.SENDING_MS);
+  listen('pointerdown', isOn(steps.LEADING_CONTROLS), steps.SCROLLING_MS);
+  listen('pointerdown', isOn(steps.SENDING_CONTROLS), steps.SENDING_MS);
 
   let place = '';
   const look = () => {

@@ -1,4 +1,12 @@
-import { type ReactNode, type RefObject, useEffect, useState } from 'react';
+import {
+  type ReactNode,
+  type RefObject,
+  useEffect,
+  useLayoutEffect,
+  useReducer,
+  useRef,
+  useState,
+} from 'react';
 
 /** One reads, then presses: a press may still come this long after the last move or turn of the wheel. */
 const AIMING_MS = 2000;
@@ -12,7 +20,8 @@ const OPEN_MENU = '[role="menu"]';
 
 /** Knows whether somebody aims in a list. */
 class Hand {
-  private isThere = false;
+  /** Whether the pointer was last in the list. */
+  isThere = false;
   private isPressing = false;
   /** While React draws what a click has changed: whoever picks several rows expects the next one in the same place. */
   private isClicking = false;
@@ -138,28 +147,26 @@ export function useSteadyList<Item extends object>(
   { update, isLive = false }: SteadyListOptions<Item> = {},
 ): readonly Item[] {
   const [hand] = useState(() => new Hand());
-  const [state, setState] = useState({ current, shown: current, orderCount: 0 });
-  const { shown, orderCount } = state;
-  const isBehind = shown !== state.current;
+  const [, catchUp] = useReducer((count: number) => count + 1, 0);
+  const last = useRef({ current, shown: current });
+  const { shown: before } = last.current;
+
+  const isHeld = !isLive && hand.isAiming();
+  let shown = current;
+  if (isHeld) shown = last.current.current === current ? before : keepOrder(before, current, keyOf, update);
+  const isBehind = shown !== current;
 
   useEffect(() => hand.follow(list), [hand, list]);
 
-  if (current !== state.current) {
-    const kept = keepOrder(shown, current, keyOf, update);
-    if (kept === current || (!isLive && hand.isAiming())) setState({ current, shown: kept, orderCount });
-    else setState({ current, shown: current, orderCount: orderCount + 1 });
-  }
-
-  // biome-ignore lint/correctness/useExhaustiveDependencies: each new order wants to be looked at.
-  useEffect(() => hand.look(), [hand, orderCount]);
+  useLayoutEffect(() => {
+    last.current = { current, shown };
+    if (isHeld || !hand.isThere || shown === before) return;
+    if (keepOrder(before, shown, keyOf, update) !== shown) hand.look();
+  });
 
   useEffect(() => {
     if (!isBehind) return;
-    const catchUp = () => {
-      if (hand.isAiming()) return;
-      setState(({ current, orderCount }) => ({ current, shown: current, orderCount: orderCount + 1 }));
-    };
-    const timer = setInterval(catchUp, CHECK_INTERVAL_MS);
+    const timer = setInterval(() => !hand.isAiming() && catchUp(), CHECK_INTERVAL_MS);
     return () => clearInterval(timer);
   }, [isBehind, hand]);
 

@@ -9,6 +9,7 @@ import { type ChatMenuSubject, updateMenuChat, useChatMenuStore } from './chatMe
 import { isPinnedInList } from './chatOrder';
 import type { ListDensity } from './chatTraits';
 import styles from './Row.module.css';
+import { useAlbumCaption } from './useAlbumCaption';
 import { takeMenuPoint } from './usePointMenu';
 
 interface ChatListItemProps extends ChatMenuSubject {
@@ -54,6 +55,7 @@ export const ChatListItemBase = memo(function ChatListItemBase({
   }, [isMenuOpen, chat]);
   const [isDragging, setIsDragging] = useState(false);
   const preview = draftOrLastMessagePreview(chat, useDraftAttachments(chat.id));
+  const albumCaption = useAlbumCaption(chat);
   const isPinned = isPinnedInList(chat, chatList);
   const isSelected = chat.id === selectedChatId;
 
@@ -106,7 +108,7 @@ export const ChatListItemBase = memo(function ChatListItemBase({
       >
         <ChatTile
           chat={chat}
-          lastMessage={preview.text}
+          lastMessage={(!preview.isDraft && albumCaption) || preview.text}
           isDraft={preview.isDraft}
           isPinned={isPinned}
           subtitle={subtitle}

@@ -11,4 +11,10 @@ vi.waitUntil = (callback, options = PATIENCE_MS) => waitUntil(callback, options)
 if ('document' in globalThis) {
   const { configure } = await import('@testing-library/react');
   configure({ asyncUtilTimeout: PATIENCE_MS });
+  // The simulated document has no layout, so nothing ever changes its size.
+  globalThis.ResizeObserver ??= class {
+    observe() {}
+    unobserve() {}
+    disconnect() {}
+  };
 }

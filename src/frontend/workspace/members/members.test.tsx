@@ -18,14 +18,6 @@ const card = () => screen.findByRole('article', { name: 'Mina' });
 let revision: number;
 
 beforeEach(async () => {
-  vi.stubGlobal(
-    'ResizeObserver',
-    class {
-      observe() {}
-      unobserve() {}
-      disconnect() {}
-    },
-  );
   revision = 1;
   bridge.answer(LIST, () => ({
     items: [row],

@@ -1,7 +1,14 @@
 import { useEffect, useMemo, useState, useSyncExternalStore } from 'react';
 import { ChevronRight, GroupChat } from '../../foundation/icons';
 import { Button } from '../../foundation/ui';
-import { CardGrid, type GridCell, type GridMetrics, type VisibleRange, WorkspaceList } from '../common';
+import {
+  CardGrid,
+  type CellGroup,
+  type GridCell,
+  type GridMetrics,
+  type VisibleRange,
+  WorkspaceList,
+} from '../common';
 import { ChatInfoDialog } from './ChatInfoDialog';
 import styles from './chats.module.css';
 import type { OrgChatPageItem } from './orgChatItems';
@@ -14,20 +21,23 @@ const PREFETCH_CHATS = 10;
 
 type Cell = GridCell & { section: OrgChatSection; item?: OrgChatPageItem; remaining: number };
 
-function cellsOf(sections: readonly OrgChatSection[], { sortMode, searchQuery }: OrgChatsQuery): Cell[] {
+function groupsOf(
+  sections: readonly OrgChatSection[],
+  { sortMode, searchQuery }: OrgChatsQuery,
+): CellGroup<Cell>[] {
   return sections.flatMap((section) => {
-    const { rows, expanded } = section;
+    const { key, rows, expanded } = section;
     if (searchQuery && rows.length === 0) return [];
     const cards = expanded
       ? rows.map((item, index) => ({
-          key: `${section.key}:${item.chatId}`,
+          key: `${key}:${item.chatId}`,
           section,
           item,
           remaining: rows.length - index,
         }))
       : [];
-    if (sortMode === 'position') return cards;
-    return [{ key: section.key, isHeader: true, section, remaining: Number.POSITIVE_INFINITY }, ...cards];
+    if (sortMode === 'position') return { key, cells: cards };
+    return { key, cells: [{ key, isHeader: true, section, remaining: Number.POSITIVE_INFINITY }, ...cards] };
   });
 }
 
@@ -63,7 +73,8 @@ function ChatsOfQuery({
   const [controller] = useState(() => new OrgChatsController(query));
   useEffect(() => controller.start(), [controller]);
   const sections = useSyncExternalStore(controller.subscribe, controller.getSections);
-  const cells = useMemo(() => cellsOf(sections, query), [sections, query]);
+  const groups = useMemo(() => groupsOf(sections, query), [sections, query]);
+  const cells = useMemo(() => groups.flatMap((group) => group.cells), [groups]);
 
   const prefetch = ({ startIndex, endIndex }: VisibleRange) => {
     const nearEnd = cells
@@ -102,8 +113,7 @@ function ChatsOfQuery({
       >
         <CardGrid
           label="Group chats"
-          cells={cells}
-          isLive
+          groups={groups}
           metrics={METRICS}
           renderCell={renderCell}
           onRange={prefetch}

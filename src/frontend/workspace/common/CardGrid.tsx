@@ -1,10 +1,11 @@
 import { type ReactNode, useEffect, useEffectEvent, useLayoutEffect, useMemo, useRef, useState } from 'react';
 import { sameEntries } from '../../../shared/equality';
-import { isGone, usePersistentViewActive, useSteadyList } from '../../foundation/ui';
+import { asGone, isGone, keepOrder, usePersistentViewActive, useSteadyList } from '../../foundation/ui';
 import { GRID_OVERSCAN } from '../../workspace-kit/action-bar';
 import styles from './CardGrid.module.css';
 import {
   anchoredScrollTop,
+  type CellGroup,
   columnCount,
   type GridCell,
   type GridMetrics,
@@ -14,28 +15,39 @@ import {
   type VisibleRange,
 } from './gridLayout';
 
-interface CardGridProps<Cell> {
+interface CardGridProps<Cell extends GridCell> {
   label: string;
-  cells: readonly Cell[];
-  /** Its order changes at once, also while somebody aims at a card. */
-  isLive?: boolean;
+  groups: readonly CellGroup<Cell>[];
   metrics: GridMetrics;
   renderCell(cell: Cell): ReactNode;
   /** Called when the laid-out range or the cells change, but never while the grid is hidden. */
   onRange?(range: VisibleRange): void;
 }
 
+const keyOf = ({ key }: { key: string }) => key;
+
+function keepCellOrder<Cell extends GridCell>(
+  before: CellGroup<Cell>,
+  now: CellGroup<Cell>,
+): CellGroup<Cell> {
+  const cells = keepOrder(before.cells, now.cells, keyOf);
+  return cells === now.cells ? now : { ...now, cells };
+}
+
 /** A scrolling grid that renders only the cards near the view, and keeps them in place during reordering. */
 export function CardGrid<Cell extends GridCell>({
   label,
-  cells: currentCells,
-  isLive,
+  groups: currentGroups,
   metrics,
   renderCell,
   onRange,
 }: CardGridProps<Cell>) {
   const scroller = useRef<HTMLElement>(null);
-  const cells = useSteadyList(currentCells, scroller, ({ key }) => key, { isLive });
+  const groups = useSteadyList(currentGroups, scroller, keyOf, { update: keepCellOrder });
+  const cells = useMemo(
+    () => groups.flatMap((group) => (isGone(group) ? group.cells.map(asGone) : group.cells)),
+    [groups],
+  );
   const [view, setView] = useState({ columns: 1, height: 0 });
   const [scrolledRows, setScrolledRows] = useState(0);
   const { minColumnWidth, rowHeight } = metrics;

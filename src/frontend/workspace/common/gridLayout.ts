@@ -8,6 +8,12 @@ export interface GridCell {
   isHeader?: boolean;
 }
 
+/** Cells that belong together: another one's do not move them apart while somebody aims at a card. */
+export interface CellGroup<Cell extends GridCell> {
+  key: string;
+  cells: readonly Cell[];
+}
+
 export interface GridMetrics {
   /** In pixels; the grid has as many columns of at least this width as fit. */
   minColumnWidth: number;

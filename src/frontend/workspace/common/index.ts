@@ -1,7 +1,7 @@
 /** Shared parts of the dashboard's tabs: cards, their grid, and reads that follow the workspace. */
 export { BusyCardOverlay, Card, CardMenu } from './Card';
 export { CardGrid } from './CardGrid';
-export type { GridCell, GridMetrics, VisibleRange } from './gridLayout';
+export type { CellGroup, GridCell, GridMetrics, VisibleRange } from './gridLayout';
 export { HealthFilterPill } from './HealthFilterPill';
 export { TabToolbar } from './TabToolbar';
 export { useCloseWhenGone } from './useCloseWhenGone';

@@ -1,6 +1,13 @@
 import { type ReactNode, useMemo } from 'react';
 import { Users } from '../../foundation/icons';
-import { CardGrid, type GridCell, type GridMetrics, useWorkspaceLoading, WorkspaceList } from '../common';
+import {
+  CardGrid,
+  type CellGroup,
+  type GridCell,
+  type GridMetrics,
+  useWorkspaceLoading,
+  WorkspaceList,
+} from '../common';
 import { MemberCardSkeleton } from './MemberCard';
 import type { MembershipDirectory } from './useMembershipDirectory';
 
@@ -38,14 +45,17 @@ export function MemberGrid({
   const isLoading = initialized ? !isKnown && !failure : !error;
   const placeholders = addingCount + (isLoading || isDiscovering ? LOADING_PLACEHOLDERS : 0);
   const hasLastCard = Boolean(lastCard);
-  const cells = useMemo(
-    (): Array<GridCell & { isPlaceholder?: boolean }> => [
-      ...userIds.map((key) => ({ key })),
-      ...(hasLastCard ? [{ key: UNDISCOVERED_KEY }] : []),
-      ...Array.from({ length: placeholders }, (_, index) => ({
-        key: `placeholder-${index}`,
-        isPlaceholder: true,
-      })),
+  const groups = useMemo(
+    (): CellGroup<GridCell & { isPlaceholder?: boolean }>[] => [
+      { key: 'members', cells: userIds.map((key) => ({ key })) },
+      { key: 'undiscovered', cells: hasLastCard ? [{ key: UNDISCOVERED_KEY }] : [] },
+      {
+        key: 'placeholders',
+        cells: Array.from({ length: placeholders }, (_, index) => ({
+          key: `placeholder-${index}`,
+          isPlaceholder: true,
+        })),
+      },
     ],
     [userIds, hasLastCard, placeholders],
   );
@@ -54,7 +64,7 @@ export function MemberGrid({
     <WorkspaceList
       orgId={orgId}
       noun="members"
-      isEmpty={cells.length === 0}
+      isEmpty={groups.every(({ cells }) => cells.length === 0)}
       error={error}
       onRetry={() => directory.refreshLoadedWindow()}
       none={{ icon: <Users />, title: emptyText }}
@@ -62,8 +72,7 @@ export function MemberGrid({
       <CardGrid
         key={contextKey}
         label={isLoading ? 'Loading organization members' : 'Members'}
-        cells={cells}
-        isLive={placeholders > 0 || hasLastCard}
+        groups={groups}
         metrics={METRICS}
         onRange={directory.onRange}
         renderCell={({ key, isPlaceholder }) =>

@@ -64,15 +64,12 @@ export const SubgroupsTab = memo(function SubgroupsTab({ orgId }: { orgId: strin
   useCloseWhenGone(isGone, `“${chosen?.name}” is no longer among the subgroups.`, close);
 
   const leaderless = isKnown ? overview.value?.health.subgroupIdsWithoutTeamLead : undefined;
-  const cells = useMemo(
-    () =>
-      subgroups
-        .filter(({ id }) => !isFiltered || leaderless?.includes(id))
-        .map((subgroup) => ({ key: subgroup.id, subgroup })),
-    [subgroups, isFiltered, leaderless],
-  );
+  const groups = useMemo(() => {
+    const shown = subgroups.filter(({ id }) => !isFiltered || leaderless?.includes(id));
+    return [{ key: 'subgroups', cells: shown.map((subgroup) => ({ key: subgroup.id, subgroup })) }];
+  }, [subgroups, isFiltered, leaderless]);
 
-  const renderCard = ({ subgroup }: (typeof cells)[number]) => {
+  const renderCard = ({ subgroup }: (typeof groups)[number]['cells'][number]) => {
     const { id, name } = subgroup;
     const rights = snapshot?.subgroupCapabilities[id];
     const role = snapshot?.subgroupRoles[id];
@@ -139,7 +136,7 @@ export const SubgroupsTab = memo(function SubgroupsTab({ orgId }: { orgId: strin
       <WorkspaceList
         orgId={orgId}
         noun="subgroups"
-        isEmpty={cells.length === 0}
+        isEmpty={groups[0]?.cells.length === 0}
         loading={overview.loading}
         error={overview.error}
         onRetry={() => void overview.refresh()}
@@ -153,7 +150,7 @@ export const SubgroupsTab = memo(function SubgroupsTab({ orgId }: { orgId: strin
               }),
         }}
       >
-        <CardGrid label="Subgroups" cells={cells} metrics={METRICS} renderCell={renderCard} />
+        <CardGrid label="Subgroups" groups={groups} metrics={METRICS} renderCell={renderCard} />
       </WorkspaceList>
       {isCreating && <SubgroupDialog open organizationId={orgId} onClose={() => setCreating(false)} />}
       {chosen &&

@@ -104,6 +104,7 @@ const GONE = Symbol('gone');
 
 /** Whether the item only leaves a gap, until the list takes its new order. */
 export const isGone = (item: object): boolean => GONE in item;
+export const asGone = <Item extends object>(item: Item): Item => ({ ...item, [GONE]: true });
 
 /**
  * Puts the current items into the order in which they were shown. What is gone keeps its place, and what is new waits,
@@ -121,7 +122,7 @@ export function keepOrder<Item extends object>(
   if (pageStart === 0) return current; // another list
   const kept = shown.map((before) => {
     const now = byKey.get(keyOf(before));
-    return now ? update(before, now) : { ...before, [GONE]: true };
+    return now ? update(before, now) : asGone(before);
   });
   const steady = [...kept, ...current.slice(pageStart)];
   const isSame = steady.length === current.length && steady.every((item, index) => item === current[index]);

@@ -70,7 +70,7 @@ export function GroupedChatList({
   );
   const counts = useMemo(() => sections.map(({ itemCount }) => itemCount), [sections]);
   const totalCount = counts.reduce((sum, count) => sum + count, 0);
-  const { listRef, frameProps } = useRowFocus(frame, totalCount, ROW_HEIGHT_PX[density]);
+  const frameProps = useRowFocus(frame, totalCount, ROW_HEIGHT_PX[density]);
   const onRangeChanged = useListLoading(sections, onEndReached, onVisibleChatIdsChanged);
   const [isDrawn, setDrawn] = useState(false);
   const isOnScreen = usePersistentViewActive();
@@ -114,7 +114,6 @@ export function GroupedChatList({
   };
 
   const listProps = {
-    ref: listRef,
     className: styles.scroller,
     tabIndex: -1,
     defaultItemHeight: ROW_HEIGHT_PX[density],

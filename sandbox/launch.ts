@@ -16,7 +16,7 @@
 import { type ChildProcess, fork } from 'node:child_process';
 import { createHash } from 'node:crypto';
 import { once } from 'node:events';
-import { existsSync, mkdirSync, mkdtempSync, readFileSync, writeFileSync } from 'node:fs';
+import { existsSync, mkdirSync, mkdtempSync, readFileSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { basename, dirname, join, resolve } from 'node:path';
 import { fileURLToPath } from 'node:url';
@@ -115,7 +115,7 @@ export async function launchApp({
     env: {
       ...process.env,
       ...display.env,
-      NODE_EXTRA_CA_CERTS: trustedCertificate(dataFolder, outside),
+      NODE_EXTRA_CA_CERTS: undefined, // Node.js would read every authority it knows before the program begins
       ...env,
     },
     serialization: 'advanced',
@@ -177,6 +177,7 @@ export async function launchApp({
     const options = {
       dataFolder,
       build: outside.buildValues,
+      certificate: outside.backend.certificate,
       browser: { ...outside.browser, browserFlags: [...outside.browser.browserFlags, ...browserFlags] },
       attended,
       credentialKey: createHash('sha256').update(dataFolder).digest(),
@@ -248,13 +249,6 @@ async function invokeFromPage(page: Page, channel: string, args: unknown[]): Pro
   );
   if (failure !== null) throw new Error(failure);
   return answer;
-}
-
-/** A certificate file with which the program trusts the backend, which serves the pictures. */
-function trustedCertificate(dataFolder: string, { backend }: Outside): string {
-  const path = join(dataFolder, 'backend.pem');
-  writeFileSync(path, backend.certificate);
-  return path;
 }
 
 /** Simulates the user's reactions: answers dialogs and clicks notifications. */

@@ -1,5 +1,6 @@
 // The real main process with its own window, connected to the world of the process that started it.
 import { dirname } from 'node:path';
+import tls from 'node:tls';
 import { fileURLToPath } from 'node:url';
 import { createChromiumShell } from '../src/platform/chromium';
 import { Listeners } from '../src/platform/listeners';
@@ -17,6 +18,8 @@ import { createRemoteTelegramPort } from './telegram/remote-port';
 interface StartOptions {
   dataFolder: string;
   build: Outside['buildValues'];
+  /** The backend's, which serves the pictures. */
+  certificate: string;
   browser: Outside['browser'];
   credentialKey: Uint8Array;
   attended: boolean;
@@ -33,7 +36,9 @@ const link = createLink({
     }),
 });
 
-link.serve('start', async ({ dataFolder, build, browser, credentialKey, attended }: StartOptions) => {
+link.serve('start', async (options: StartOptions) => {
+  const { dataFolder, build, browser, credentialKey, attended } = options;
+  trust(options.certificate);
   // The program's modules read these when they load, so they are loaded only afterwards.
   Object.assign(globalThis, { __ZULVO_BUILD__: build.values, __ZULVO_SECRETS__: build.secrets });
   const { startProgram } = await import('../src/program');
@@ -68,6 +73,18 @@ link.serve('start', async ({ dataFolder, build, browser, credentialKey, attended
     programFolder: here, // with the sandbox's bridge in it; the page is the program's own
   });
 });
+
+/** Has the program trust a certificate besides the usual authorities. */
+function trust(certificate: string): void {
+  const { createSecureContext } = tls;
+  Object.assign(tls, {
+    createSecureContext(options?: tls.SecureContextOptions) {
+      const secure = createSecureContext(options);
+      secure.context.addCACert(certificate);
+      return secure;
+    },
+  });
+}
 
 /** Dialogs that are answered by the process that started the sandbox. */
 function remoteDialogs({ call }: Link): ShellDialogs {

@@ -27,7 +27,7 @@
  *     backend.setClockAhead(-3 * 60 * 60 * 1000);                // the program's clock is 3 hours fast
  *
  * One port serves plain and encrypted connections: for a client that insists on `https` or `wss`, replace the
- * scheme and trust `backend.certificate` (a process trusts it through NODE_EXTRA_CA_CERTS).
+ * scheme and trust `backend.certificate`.
  */
 import { generateWorld } from '../world';
 import type { World } from '../world/types';

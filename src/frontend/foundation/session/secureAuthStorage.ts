@@ -1,6 +1,6 @@
 import type { ZulvoBridge } from '../../../core/bridge/bridge';
 import { IDENTITY_KEY_PREFIX } from '../../../shared/account-records';
-import { Epoch } from '../../../shared/concurrency';
+import { Epoch, SingleFlight } from '../../../shared/concurrency';
 import { clearWorkspaceLocalStorage } from './webStorage';
 
 export type SecureStore = ZulvoBridge['secureAuthStorage'];
@@ -14,6 +14,20 @@ export interface SecureAuthStorage {
   clear(): Promise<void>;
 }
 
+/** The library keeps under this name who is signed in, and each part of the session under the user's. */
+const SESSION_OWNER = 'LastAuthUser';
+/** What the library reads of a session, one after another. */
+const sessionParts = [
+  'accessToken',
+  'idToken',
+  'refreshToken',
+  'clockDrift',
+  'signInDetails',
+  'deviceKey',
+  'deviceGroupKey',
+  'randomPasswordKey',
+];
+
 let installedClear: (() => Promise<void>) | null = null;
 
 /** Creates the page's token storage, and removes tokens that were left in web storage. */
@@ -22,6 +36,7 @@ export function createSecureAuthStorage(secure: SecureStore | undefined, web: St
   let generation: Promise<string> | null = null;
   /** What the secure store holds, as far as this page has read or written it: the library reads every key often. */
   const known = new Map<string, string | null>();
+  const reads = new SingleFlight<string, string | null>();
 
   const store = (): SecureStore => {
     if (!secure) throw new Error('Secure credential storage is unavailable. Please restart Zulvo.');
@@ -38,16 +53,24 @@ export function createSecureAuthStorage(secure: SecureStore | undefined, web: St
   const readGeneration = async () => (await store().status()).generation;
   const currentGeneration = () => generation ?? adopt(readGeneration());
 
+  const read = async (key: string): Promise<string | null> => {
+    const isCurrent = clears.begin();
+    const value = await store().getItem(key, await currentGeneration());
+    if (!isCurrent()) return null;
+    if (!known.has(key)) known.set(key, value); // otherwise a newer one is being written
+    // Every start waits for the whole session, so its parts are asked for at once.
+    if (value && key.endsWith(SESSION_OWNER)) {
+      const session = key.slice(0, -SESSION_OWNER.length) + value;
+      for (const part of sessionParts) storage.getItem(`${session}.${part}`).catch(() => {}); // the library asks again
+    }
+    return value;
+  };
+
   const storage: SecureAuthStorage = {
     async getItem(key) {
       if (!isIdentityKey(key)) return web.getItem(key);
       const held = known.get(key);
-      if (held !== undefined) return held;
-      const isCurrent = clears.begin();
-      const value = await store().getItem(key, await currentGeneration());
-      if (!isCurrent()) return null;
-      known.set(key, value);
-      return value;
+      return held === undefined ? reads.run(key, () => read(key)) : held;
     },
     async setItem(key, value) {
       if (!isIdentityKey(key)) return web.setItem(key, value);
@@ -55,9 +78,13 @@ export function createSecureAuthStorage(secure: SecureStore | undefined, web: St
       const isCurrent = clears.begin();
       const writtenTo = await currentGeneration();
       if (!isCurrent()) throw new Error('AUTH_STORAGE_STALE_GENERATION');
-      known.delete(key);
-      await store().setItem(key, value, writtenTo);
-      if (isCurrent()) known.set(key, value);
+      known.set(key, value); // whoever reads it need not wait for the disk
+      try {
+        await store().setItem(key, value, writtenTo);
+      } catch (error) {
+        known.delete(key);
+        throw error;
+      }
     },
     async removeItem(key) {
       if (isIdentityKey(key) && known.get(key) !== null) {
@@ -69,6 +96,7 @@ export function createSecureAuthStorage(secure: SecureStore | undefined, web: St
     async clear() {
       clears.raise();
       known.clear();
+      reads.forget();
       await adopt(store().clear());
       clearCognitoLocalKeys(web);
     },

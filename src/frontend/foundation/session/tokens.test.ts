@@ -1,3 +1,4 @@
+import { cognitoUserPoolsTokenProvider } from 'aws-amplify/auth/cognito';
 import { describe, expect, it, onTestFinished, vi } from 'vitest';
 import { ManualClock } from '../../../shared/concurrency';
 import { pageConfig } from '../config';
@@ -78,6 +79,37 @@ describe('the token storage', () => {
     await storage.clear();
     bridge.answer('secure-auth:get', null);
     expect(await read()).toEqual([null, null]);
+  });
+
+  it('asks at once for all that the identity library reads of a session', async () => {
+    configureIdentityProvider();
+    cognitoUserPoolsTokenProvider.setKeyValueStorage(openStorage());
+    const store = deferred<void>();
+    bridge.answer('secure-auth:get', async ({ key }) => {
+      if (key.endsWith('LastAuthUser')) return 'ada';
+      await store.promise;
+      return key.endsWith('Token') ? `head.${btoa('{}')}.signature` : null;
+    });
+    const session = cognitoUserPoolsTokenProvider.authTokenStore.loadTokens();
+    await vi.waitFor(() => expect(bridge.calls('secure-auth:get').length).toBeGreaterThan(1));
+    const keys = bridge.calls('secure-auth:get');
+    store.resolve();
+    expect(await session).toMatchObject({ username: 'ada' });
+    expect(bridge.calls('secure-auth:get')).toEqual(keys);
+  });
+
+  it('reads what is being written, and the store again when that has failed', async () => {
+    const storage = openStorage();
+    bridge.answer('secure-auth:get', 'stored');
+    const write = deferred<void>();
+    bridge.answer('secure-auth:set', () => write.promise);
+    const early = storage.getItem(KEY);
+    const written = storage.setItem(KEY, 'new');
+    expect(await early).toBe('stored');
+    expect(await storage.getItem(KEY)).toBe('new');
+    write.reject(new Error('disk full'));
+    await expect(written).rejects.toThrow('disk full');
+    expect(await storage.getItem(KEY)).toBe('stored');
   });
 
   it('lets nothing through that overlaps a clear', async () => {

@@ -121,7 +121,10 @@ export function registerMainIpc(services: ChannelServices): () => void {
     account,
     db: getDb,
     telegram: runtime,
-    workspaces: supervisor,
+    workspaces: {
+      setSession: (session) => runtime.whileOpening(() => supervisor.setSession(session)),
+      clearSession: () => supervisor.clearSession(),
+    },
     onSessionReady: services.onSessionReady,
     refreshToken: () => gql.getFreshToken(true),
     registerPersistedAvatarFiles: () => engine.avatarCache.registerPersistedAvatarFiles(),

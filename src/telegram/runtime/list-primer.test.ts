@@ -106,6 +106,7 @@ describe('loading chat lists', () => {
     const batch = laterAnswer();
     telegram.answers.loadChats = (request) => (ofMainList(request) ? batch.promise : new Promise(() => {}));
     start();
+    await clock.advance(0);
     const task = laterAnswer();
     const foreground = primer.runForegroundTask(() => task.promise);
     batch.give(undefined);

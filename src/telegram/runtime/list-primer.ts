@@ -353,6 +353,7 @@ export class TdListPrimer {
   private async work(key: ChatListKey, state: ChatListState): Promise<void> {
     const { signal } = this.generationEnd;
     const isWanted = () => !signal.aborted && this.listStates.get(key) === state;
+    await Promise.resolve(); // something that a user waits for may begin in the same turn
     while (isWanted() && this.authorized && this.client && !state.reachedEnd) {
       if (this.foregroundTasks > 0 || this.snapshotEnd) {
         await delay(this.clock, WORKER_PAUSE_MS, signal);

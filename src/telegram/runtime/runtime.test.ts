@@ -309,6 +309,26 @@ describe('the projection', () => {
     expect(await changed({ _: 'updateDeleteMessages', message_ids: [9], is_permanent: true })).toBe(2);
   });
 
+  it.each([
+    ['loads chat lists only after the opening of an account whose chats are stored', true],
+    ['loads them at once when there is nothing to show', false],
+  ])('%s', async (_case, hasChats) => {
+    const { runtime, telegram, clock, db } = test;
+    const sessionReady = laterAnswer<void>();
+    if (hasChats) {
+      db.exec(`INSERT INTO td_chat_positions (list_kind, folder_id, chat_id, is_pinned, order_key, updated_at)
+               VALUES ('main', -1, '9', 0, 9, 0)`);
+    }
+    test.establish();
+    const opened = runtime.whileOpening(() => sessionReady.promise);
+    await clock.advance(2_000);
+    expect(telegram.sent('loadChats').length > 0).toBe(!hasChats);
+    sessionReady.give();
+    await opened;
+    await clock.advance(1_000);
+    expect(telegram.sent('loadChats')).not.toEqual([]);
+  });
+
   it('makes the stored list equal to Telegram’s: lacking chats are fetched, others taken out', async () => {
     const { telegram, clock, db } = test;
     const chats = [1, 2, 3].map((id) => madeChat(id));

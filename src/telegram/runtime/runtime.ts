@@ -11,7 +11,7 @@ import {
 import type { TelegramResetResult, TelegramSession } from '../../core/session';
 import type { ShellApp } from '../../platform/shell';
 import { type Db, prepared } from '../../services/sqlite';
-import { type Clock, systemClock } from '../../shared/concurrency';
+import { type Clock, delay, systemClock } from '../../shared/concurrency';
 import { errorMessage, errorName } from '../../shared/error-text';
 import { logEvent } from '../../shared/log-record';
 import type { PeopleReadiness } from '../../shared/people-directory';
@@ -36,6 +36,9 @@ import { createPeopleCatalogLoader } from './people-catalog';
 import { RuntimeShutdown } from './shutdown';
 import { createWorkspaceHydrator } from './workspace-hydrator';
 import { createWorkspacePeople, type WorkspacePeople } from './workspace-people';
+
+/** How long a page draws the first chats once the account is open. */
+const DRAWING_MS = 250;
 
 /** What entity search needs to read the mirror and to ask Telegram. */
 export interface EntitySearchContext {
@@ -253,6 +256,18 @@ export class TelegramRuntime implements TelegramSession {
     this.binding.start();
   }
 
+  /** Opens the account. If its chats are stored, these are shown first, and the lists are loaded again after that. */
+  whileOpening<T>(open: () => Promise<T>): Promise<T> {
+    const opened = open();
+    if (hasStoredChats(this.options.getDb())) {
+      void this.options.tdListPrimer.runForegroundTask(async () => {
+        await opened.catch(() => {}); // the caller hears of it
+        await delay(this.clock, DRAWING_MS);
+      });
+    }
+    return opened;
+  }
+
   // ----------------------------------------------------------------------------------------------- requests
 
   /** Sends one request; Telegram's refusal reaches the caller as it is. */
@@ -344,6 +359,10 @@ export class TelegramRuntime implements TelegramSession {
     await this.options.tdListPrimer.whenProjecting();
     return this.connection.send({ ...fields, _: method });
   });
+}
+
+function hasStoredChats(db: Db): boolean {
+  return prepared(db, "SELECT 1 FROM td_chat_positions WHERE list_kind = 'main' LIMIT 1").get() !== undefined;
 }
 
 /** A private chat's id is its user's. */

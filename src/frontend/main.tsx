@@ -1,5 +1,6 @@
 import { StrictMode } from 'react';
 import { createRoot } from 'react-dom/client';
+import { pageConfig } from './foundation/config';
 import {
   initObservabilityContext,
   initRendererCrashReporting,
@@ -12,6 +13,7 @@ import { configureIdentityProvider, readHeldSession } from './foundation/session
 import { guardRestingPointer, guardVanishedField } from './foundation/ui';
 import {
   AppRoot,
+  connectAhead,
   loadTypefacesLater,
   RootErrorBoundary,
   removeLegacyContactsEvents,
@@ -20,6 +22,7 @@ import {
 
 configureIdentityProvider();
 void readHeldSession(); // the page's copy of the tokens is then there when the start-up checks need it
+connectAhead(pageConfig.authCheckUrl);
 removeLegacyContactsEvents();
 trackWindowResizing();
 guardRestingPointer();

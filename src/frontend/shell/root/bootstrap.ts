@@ -15,6 +15,12 @@ export function removeLegacyContactsEvents(): void {
   }
 }
 
+/** Connects to a server that the start will wait for, while the page still draws and reads what it has to tell it. */
+export function connectAhead(address: string): void {
+  const link = document.createElement('link');
+  document.head.append(Object.assign(link, { rel: 'preconnect', href: address, crossOrigin: 'anonymous' }));
+}
+
 /** Marks the document while the window is being resized, to hold transitions. Returns a function to stop. */
 export function trackWindowResizing(): () => void {
   const { documentElement } = document;

@@ -1,4 +1,9 @@
 /** The root of the page: its providers, background services and routes. */
 export { AppRoot } from './AppRoot';
-export { loadTypefacesLater, removeLegacyContactsEvents, trackWindowResizing } from './bootstrap';
+export {
+  connectAhead,
+  loadTypefacesLater,
+  removeLegacyContactsEvents,
+  trackWindowResizing,
+} from './bootstrap';
 export { RootErrorBoundary } from './RootErrorBoundary';

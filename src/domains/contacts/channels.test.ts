@@ -622,6 +622,10 @@ describe('the people directory', () => {
     });
     expect(core.clock.pending).toBe(0);
 
+    await ask('contacts:delete', scope);
+    const { revision } = await ask('contacts:importCandidates', { organizationId });
+    expect(await latest(100)).toMatchObject({ candidateRevision: revision });
+
     requestReload();
     expect(await latest(100)).toMatchObject({
       readiness: 'partial',

@@ -22,12 +22,16 @@ const presenceSql = `
       LEFT JOIN workspace_contact_viewer_overlays overlay
         ON (overlay.viewer_id, overlay.organization_id, overlay.contact_id) = (@viewerId, @workspaceId, visible.contact_id))`;
 
-/** The directory's people who are not in the workspace, and what prevents their import, if anything. */
+/**
+ * The directory's people who are not in the workspace, and what prevents their import, if anything. `presences` keeps
+ * by workspace what its contacts are to the viewer: whoever asks often can pass the same map until a contact changes.
+ */
 export function queryImportCandidates(
   db: Db,
   viewerId: string,
   query: ImportCandidatesQuery | undefined,
   peopleReadiness: PeopleReadiness,
+  presences = new Map<string, string>(),
 ): PeopleDirectoryPage<ImportCandidate> {
   if (!query?.organizationId) throw new Error('Organization is required');
   const workspaceId = query.organizationId;
@@ -36,7 +40,10 @@ export function queryImportCandidates(
   const hasFailed = state?.status === 'DEGRADED' || state?.status === 'REPAIRING';
   const readiness = isReady ? peopleReadiness : hasFailed ? 'partial' : 'loading';
 
-  const { text } = prepared<{ text: string }>(db, presenceSql).get({ viewerId, workspaceId })!;
+  const text =
+    presences.get(workspaceId) ??
+    prepared<{ text: string }>(db, presenceSql).get({ viewerId, workspaceId })!.text;
+  presences.set(workspaceId, text);
   const page = queryPeopleDirectory(db, viewerId, query, readiness, {
     scope: workspaceId,
     revision: JSON.stringify([text, isReady]),

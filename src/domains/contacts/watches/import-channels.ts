@@ -9,15 +9,14 @@ import { readContactImportState } from './import-state';
 import { ContactImportWatcher } from './import-watcher';
 import { touchesAny, WindowWatches } from './window-watches';
 
-const watchedTables: ReadonlySet<string> = new Set([
-  'memberships',
-  'organizations',
+const contactTables: ReadonlySet<string> = new Set([
   'workspace_contacts',
   'workspace_contact_lifecycle',
   'workspace_contact_access_paths',
   'workspace_contact_viewer_overlays',
   'contact_projection_state',
 ]);
+const watchedTables: ReadonlySet<string> = new Set([...contactTables, 'memberships', 'organizations']);
 
 /** Serves the three channels of the import's availability; returns a function that unregisters them. */
 export function registerContactImportWatch(services: ContactChannelServices): () => void {
@@ -26,12 +25,13 @@ export function registerContactImportWatch(services: ContactChannelServices): ()
   const presentation = new WorkspacePresentationService(getDb, () =>
     accountLifecycle.getActiveTelegramUserId(),
   );
+  const presences = new Map<string, string>();
   const watcher = new ContactImportWatcher((organizationId) => {
     accountLifecycle.assertActive();
     const readiness = runtime.ensurePeopleProjection();
     const db = getDb();
     return transaction(db, () =>
-      readContactImportState(db, organizationId, presentation.read(organizationId), readiness),
+      readContactImportState(db, organizationId, presentation.read(organizationId), readiness, presences),
     );
   }, clock);
   const people = new DirectoryChanges(getDb);
@@ -39,6 +39,7 @@ export function registerContactImportWatch(services: ContactChannelServices): ()
   const reset = () => {
     watcher.reset();
     people.forget();
+    presences.clear();
     presentation.reset();
     watches.clear();
   };
@@ -47,6 +48,7 @@ export function registerContactImportWatch(services: ContactChannelServices): ()
     reset,
     whenAccountLeaves(accountLifecycle, reset),
     broadcasts.onDbChanged((event) => {
+      if (touchesAny(event, contactTables)) presences.clear();
       if (touchesAny(event, watchedTables)) watcher.changed();
     }),
     broadcasts.onSyncState(() => watcher.changed()),

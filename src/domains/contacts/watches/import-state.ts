@@ -11,19 +11,21 @@ type Access = ContactImportState['access'];
 
 /**
  * Reads whether the viewer can import into the workspace, given how completely Telegram's people are loaded.
+ * `presences` is that of `queryImportCandidates`.
  */
 export function readContactImportState(
   db: Db,
   organizationId: string,
   presentation: WorkspacePresentationSnapshot,
   peopleReadiness: PeopleReadiness,
+  presences: Map<string, string>,
 ): ContactImportState {
   const { viewerId, membershipProjectionReady } = presentation;
   const access = accessOf(db, organizationId, presentation);
   const canImport = access === 'allowed' && presentation.capabilities.canOnboardChats;
   const candidates =
     membershipProjectionReady && canImport
-      ? queryImportCandidates(db, viewerId, { organizationId, limit: 1 }, peopleReadiness)
+      ? queryImportCandidates(db, viewerId, { organizationId, limit: 1 }, peopleReadiness, presences)
       : null;
   const readiness = candidates?.readiness ?? 'loading';
   const projection = contactStates.read(db, viewerId, organizationId);

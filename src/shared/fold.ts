@@ -25,7 +25,7 @@ const typedLetters: Readonly<Record<string, string>> = {
 };
 const typedOtherwise = new RegExp(`[${Object.keys(typedLetters).join('')}]`, 'g');
 
-/** Raise it with the rule of `foldText`: the titles that existing profiles hold are then folded anew. */
+/** Raise it with the rule of `foldText`: the names that existing profiles hold are then folded anew. */
 export const foldingVersion = 2;
 
 /**

@@ -104,13 +104,30 @@ describe('openDatabase', () => {
     ]);
   });
 
-  test('folds stored titles anew after a change of the rule', () => {
+  const addContact = `INSERT INTO workspace_contact_lifecycle (viewer_id, organization_id, contact_id, status)
+      VALUES ('7', 'o', 'c', 'active');
+    INSERT INTO workspace_contacts (viewer_id, organization_id, contact_id, name) VALUES ('7', 'o', 'c', 'Renée');`;
+  const foldedContacts = () => getDb().prepare('SELECT folded_name FROM workspace_contacts').pluck().all();
+
+  test('makes the contacts of an early database searchable', () => {
+    open();
+    rewrite(`DROP INDEX workspace_contacts_search;
+      ALTER TABLE workspace_contacts DROP COLUMN folded_name;
+      CREATE INDEX workspace_contacts_by_name ON workspace_contacts (normalized_name);
+      ${addContact}`);
+    open();
+    expect(foldedContacts()).toEqual(['renee']);
+  });
+
+  test('folds stored names anew after a change of the rule', () => {
     open();
     rewrite(`DELETE FROM app_meta WHERE k = 'folding_version';
-      INSERT INTO td_chats (chat_id, title, folded_title) VALUES ('1', 'José', 'josé'), ('2', NULL, NULL)`);
+      INSERT INTO td_chats (chat_id, title, folded_title) VALUES ('1', 'José', 'josé'), ('2', NULL, NULL);
+      ${addContact}`);
     open();
     const folded = getDb().prepare('SELECT folded_title FROM td_chats ORDER BY chat_id').pluck();
     expect(folded.all()).toEqual(['jose', null]);
+    expect(foldedContacts()).toEqual(['renee']);
   });
 
   test('adds what an early database of the same version lacks', () => {
@@ -118,6 +135,7 @@ describe('openDatabase', () => {
     const schema = readSchema(getDb());
     rewrite(`
       DROP INDEX idx_td_chats_supergroup_id;
+      DROP INDEX td_users_described;
       DROP INDEX workspace_activity_cache_order;
       DROP TABLE workspace_activity_cache_state;
       DROP TABLE membership_workflows;
@@ -129,6 +147,7 @@ describe('openDatabase', () => {
     expect(readSchema(getDb())).toHaveLength(schema.length);
     const names = [
       'idx_td_chats_supergroup_id',
+      'td_users_described',
       'workspace_activity_cache_order',
       'workspace_activity_cache_state',
       'membership_workflows',

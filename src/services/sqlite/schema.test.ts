@@ -18,7 +18,7 @@ test('existing files follow a change of the schema', () => {
     schema,
     `The tables have changed, but profiles that exist still have the old ones. In schema.ts, either raise
 supportedSchemaVersion, which builds the cache anew, or add what is new to \`upgrades\`. Then enter the new hash here.`,
-  ).toEqual({ version: '32', hash: '4a1b80b82c0da572' });
+  ).toEqual({ version: '32', hash: '617df567aa814d67' });
 });
 
 describe('every index serves the query it was made for', () => {
@@ -76,7 +76,7 @@ describe('every index serves the query it was made for', () => {
       'SELECT * FROM workspace_activity_cache WHERE viewer_id = ? AND org_id = ? AND ts_ms >= ? ORDER BY ts_ms DESC',
     ],
     [
-      'workspace_contacts_by_name',
+      'workspace_contacts_search',
       `SELECT * FROM workspace_contacts WHERE ${contact} AND (normalized_name, contact_id) > (?, ?)
        ORDER BY normalized_name, contact_id LIMIT 61`,
     ],

@@ -107,9 +107,11 @@ const upgrades: readonly ((db: Db, source: SchemaSource) => void)[] = [
   ensureMembershipWorkflowsTable,
   ensureMembershipJobAdditions,
   ensureChatSearchColumns,
-  ensureFoldedTitles,
+  ensureContactSearch,
+  ensureFoldedNames,
   ensureNotificationScopesTable,
   ensureLoadTimeColumn,
+  ensureDescribedUsersIndex,
 ];
 
 function ensureChatSendingStateColumn(db: Db): void {
@@ -170,12 +172,21 @@ function ensureChatSearchColumns(db: Db, source: SchemaSource): void {
   ]);
 }
 
-/** A title folded by an earlier rule would not be found. */
-function ensureFoldedTitles(db: Db): void {
+function ensureContactSearch(db: Db, source: SchemaSource): void {
+  if (hasObject(db, 'workspace_contacts_search')) return;
+  addColumn(db, 'workspace_contacts', 'folded_name', 'TEXT');
+  db.exec(`UPDATE workspace_contacts SET folded_name = fold(name);
+    DROP INDEX IF EXISTS workspace_contacts_by_name`);
+  createMissing(db, source, ['workspace_contacts_search']);
+}
+
+/** A name folded by an earlier rule would not be found. */
+function ensureFoldedNames(db: Db): void {
   const key = 'folding_version';
   const stored = db.prepare('SELECT v FROM app_meta WHERE k = ?').pluck().get(key);
   if (stored === String(foldingVersion)) return;
-  db.exec('UPDATE td_chats SET folded_title = fold(title) WHERE folded_title IS NOT fold(title)');
+  db.exec(`UPDATE td_chats SET folded_title = fold(title) WHERE folded_title IS NOT fold(title);
+    UPDATE workspace_contacts SET folded_name = fold(name) WHERE folded_name IS NOT fold(name)`);
   db.prepare('INSERT OR REPLACE INTO app_meta (k, v) VALUES (?, ?)').run(key, String(foldingVersion));
 }
 
@@ -185,6 +196,10 @@ function ensureNotificationScopesTable(db: Db, source: SchemaSource): void {
 
 function ensureLoadTimeColumn(db: Db): void {
   addColumn(db, 'org_sync_state', 'loaded_at_ms', 'INTEGER');
+}
+
+function ensureDescribedUsersIndex(db: Db, source: SchemaSource): void {
+  createMissing(db, source, ['td_users_described']);
 }
 
 /** Creates the tables, indexes and triggers that are not there yet, in this order, just as a new database has them. */

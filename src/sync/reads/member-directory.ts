@@ -67,10 +67,10 @@ class MemberDirectory {
       return null;
     });
     for (const [table, column, events] of touchingEvents) {
-      for (const [event, row] of events) {
+      for (const [event, row, condition = 'TRUE'] of events) {
         const name = `${table}_${event.replaceAll(/\W+/g, '_')}_touch`;
         db.exec(`CREATE TEMP TRIGGER IF NOT EXISTS ${name} AFTER ${event} ON main.${table}
-          BEGIN SELECT touch_member(${row}.${column}); END`);
+          WHEN ${condition} BEGIN SELECT touch_member(${row}.${column}); END`);
       }
     }
   }
@@ -148,9 +148,17 @@ class MemberDirectory {
 
 const keyOf = ({ orgId, entityType, entityId }: ListScope) => JSON.stringify([orgId, entityType, entityId]);
 
+/** Telegram describes everybody anew at each start, mostly with the same names. */
+const isRenamed =
+  '(NEW.first_name, NEW.last_name, NEW.username) IS NOT (OLD.first_name, OLD.last_name, OLD.username)';
+
 /** What can move a member within a list, or into it and out of it. */
 const touchingEvents: ReadonlyArray<
-  [table: string, column: string, events: ReadonlyArray<[event: string, row: 'NEW' | 'OLD']>]
+  [
+    table: string,
+    column: string,
+    events: ReadonlyArray<[event: string, row: 'NEW' | 'OLD', condition?: string]>,
+  ]
 > = [
   [
     'memberships',
@@ -166,7 +174,7 @@ const touchingEvents: ReadonlyArray<
     'user_id',
     [
       ['INSERT', 'NEW'],
-      ['UPDATE OF first_name, last_name, username', 'NEW'],
+      ['UPDATE OF first_name, last_name, username', 'NEW', isRenamed],
       ['DELETE', 'OLD'],
     ],
   ],

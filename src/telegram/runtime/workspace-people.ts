@@ -158,7 +158,8 @@ export function createWorkspacePeople(inputs: WorkspacePeopleInputs): WorkspaceP
     const db = getDb();
     const shown = findShown(begun);
     const wasAsked = (userId: string) => askedPeople.has(userId);
-    if (shown.length === 0 && !readUnknownMemberIds(db, workspaceId).some(wasAsked)) return undefined;
+    const isMissed = () => askedPeople.size > 0 && readUnknownMemberIds(db, workspaceId).some(wasAsked);
+    if (shown.length === 0 && !isMissed()) return undefined;
     const offsetOf = ({ id }: Group) => memberOffsets.get(id) ?? 0;
     return readGroups(db, workspaceId, shown)
       .filter(({ id }) => memberOffsets.get(id) !== null)
@@ -251,13 +252,14 @@ function readUndescribed(db: Db, userIds: readonly string[]): string[] {
 function readUnknownMemberIds(db: Db, workspaceId: string): string[] {
   return prepared<{ id: string }>(
     db,
-    `SELECT DISTINCT m.telegramUserId AS id
-     FROM memberships m LEFT JOIN td_users u ON u.user_id = m.telegramUserId
-     WHERE m.organizationId = ? AND m.entityType = 'organization' AND m.entityId = m.organizationId
-       AND m.status != 'removed' AND m.telegramUserId > ''
-       AND (u.raw_json IS NULL
-         OR TRIM(COALESCE(u.first_name, '') || COALESCE(u.last_name, '') || COALESCE(u.username, '')) = '')
-     ORDER BY m.telegramUserId`,
+    `SELECT DISTINCT telegramUserId AS id FROM memberships
+     WHERE organizationId = ? AND entityType = 'organization' AND entityId = organizationId
+       AND status != 'removed' AND telegramUserId > ''
+       AND NOT EXISTS (
+         SELECT 1 FROM td_users INDEXED BY td_users_described
+         WHERE user_id = telegramUserId AND raw_json IS NOT NULL
+           AND TRIM(COALESCE(first_name, '') || COALESCE(last_name, '') || COALESCE(username, '')) <> '')
+     ORDER BY telegramUserId`,
   )
     .all(workspaceId)
     .map(({ id }) => String(id));

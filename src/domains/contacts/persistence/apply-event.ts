@@ -35,6 +35,7 @@ const contactCoreUpsertSql = upsertSql(
     'telegram_user_id',
     'name',
     'normalized_name',
+    'folded_name',
     'profile_json',
     'username',
     'telegram_account_state',

@@ -105,6 +105,7 @@ const mergeStatements = [
       telegram_user_id: core('telegramUserId'),
       name: core('name'),
       normalized_name: `normalize_name(${core('name')})`,
+      folded_name: `fold(${core('name')})`,
       profile_json: `json_object('firstName', ${json('sharedCore.firstName')}, 'lastName', ${json('sharedCore.lastName')},
       'knownByUserIds', ${json('sharedCore.knownByUserIds')})`,
       username: core('username'),

@@ -23,6 +23,7 @@ CREATE TABLE workspace_contacts (
   telegram_user_id TEXT,
   name TEXT,
   normalized_name TEXT NOT NULL DEFAULT '',
+  folded_name TEXT,
   username TEXT,
   telegram_account_state TEXT,
   lifecycle_rev TEXT,
@@ -44,8 +45,9 @@ CREATE TABLE workspace_contacts (
     REFERENCES workspace_contact_lifecycle (viewer_id, organization_id, contact_id) ON DELETE CASCADE
 );
 
-CREATE INDEX workspace_contacts_by_name
-  ON workspace_contacts (viewer_id, organization_id, normalized_name, contact_id);
+-- The contacts in their order. A search walks this index alone; folded_name is the name as searches compare it.
+CREATE INDEX workspace_contacts_search
+  ON workspace_contacts (viewer_id, organization_id, normalized_name, contact_id, folded_name, username);
 
 CREATE INDEX workspace_contacts_by_user
   ON workspace_contacts (viewer_id, organization_id, telegram_user_id);

@@ -65,7 +65,7 @@ function filterOf({ viewerId, organizationId, search, subgroupId }: ContactPageR
   const text = foldText((search ?? '').trim());
   const conditions = ['contact.viewer_id = @viewerId AND contact.organization_id = @organizationId'];
   // LIKE ignores the case of ASCII letters, which are all that a username has.
-  if (text) conditions.push("(fold(contact.name) LIKE @pattern OR '@' || contact.username LIKE @pattern)");
+  if (text) conditions.push("(contact.folded_name LIKE @pattern OR '@' || contact.username LIKE @pattern)");
   if (subgroupId) conditions.push(`EXISTS (${subgroupOfContact} AND placed.subgroup_id = @subgroupId)`);
   return {
     where: conditions.join(' AND '),

@@ -10,7 +10,7 @@ import {
   type ContactVisibility,
   defaultContactCapabilities,
 } from '../../../shared/contact-records';
-import { normalizeName } from '../../../shared/fold';
+import { foldText, normalizeName } from '../../../shared/fold';
 
 /** Conditions whose parameters are the viewer and the workspace, and for one contact its id after them. */
 export const ofWorkspace = 'viewer_id = ? AND organization_id = ?';
@@ -65,6 +65,7 @@ export interface ContactCoreRow {
   telegram_user_id: string;
   name: string;
   normalized_name: string;
+  folded_name: string;
   profile_json: string | null;
   username: string | null;
   telegram_account_state: string;
@@ -108,6 +109,7 @@ export function contactToRow(
     telegram_user_id: core.telegramUserId,
     name: core.name,
     normalized_name: normalizeName(core.name),
+    folded_name: foldText(core.name),
     profile_json: JSON.stringify({ firstName, lastName, knownByUserIds }),
     username: core.username ?? null,
     telegram_account_state: core.telegramAccountState,

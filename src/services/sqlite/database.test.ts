@@ -135,7 +135,7 @@ describe('openDatabase', () => {
     const schema = readSchema(getDb());
     rewrite(`
       DROP INDEX idx_td_chats_supergroup_id;
-      DROP INDEX td_users_described;
+      DROP INDEX td_users_nameless;
       DROP INDEX workspace_activity_cache_order;
       DROP TABLE workspace_activity_cache_state;
       DROP TABLE membership_workflows;
@@ -147,7 +147,7 @@ describe('openDatabase', () => {
     expect(readSchema(getDb())).toHaveLength(schema.length);
     const names = [
       'idx_td_chats_supergroup_id',
-      'td_users_described',
+      'td_users_nameless',
       'workspace_activity_cache_order',
       'workspace_activity_cache_state',
       'membership_workflows',

@@ -154,9 +154,9 @@ CREATE TABLE td_users (
 
 CREATE INDEX td_users_contacts ON td_users (user_id) WHERE is_contact = 1;
 
--- The people whom the mirror can name. Serves WHERE clauses that spell out this condition exactly.
-CREATE INDEX td_users_described ON td_users (user_id)
-  WHERE raw_json IS NOT NULL AND TRIM(COALESCE(first_name, '') || COALESCE(last_name, '') || COALESCE(username, '')) <> '';
+-- The few whom the mirror cannot name. Serves WHERE clauses that spell out this condition exactly.
+CREATE INDEX td_users_nameless ON td_users (user_id)
+  WHERE raw_json IS NULL OR TRIM(COALESCE(first_name, '') || COALESCE(last_name, '') || COALESCE(username, '')) = '';
 
 CREATE TRIGGER td_users_named AFTER INSERT ON td_users WHEN NEW.username IS NOT NULL BEGIN
   UPDATE td_chats SET username = NEW.username WHERE peer_user_id = NEW.user_id;

@@ -111,7 +111,7 @@ const upgrades: readonly ((db: Db, source: SchemaSource) => void)[] = [
   ensureFoldedNames,
   ensureNotificationScopesTable,
   ensureLoadTimeColumn,
-  ensureDescribedUsersIndex,
+  ensureNamelessUsersIndex,
 ];
 
 function ensureChatSendingStateColumn(db: Db): void {
@@ -198,8 +198,8 @@ function ensureLoadTimeColumn(db: Db): void {
   addColumn(db, 'org_sync_state', 'loaded_at_ms', 'INTEGER');
 }
 
-function ensureDescribedUsersIndex(db: Db, source: SchemaSource): void {
-  createMissing(db, source, ['td_users_described']);
+function ensureNamelessUsersIndex(db: Db, source: SchemaSource): void {
+  createMissing(db, source, ['td_users_nameless']);
 }
 
 /** Creates the tables, indexes and triggers that are not there yet, in this order, just as a new database has them. */

@@ -255,10 +255,10 @@ function readUnknownMemberIds(db: Db, workspaceId: string): string[] {
     `SELECT DISTINCT telegramUserId AS id FROM memberships
      WHERE organizationId = ? AND entityType = 'organization' AND entityId = organizationId
        AND status != 'removed' AND telegramUserId > ''
-       AND NOT EXISTS (
-         SELECT 1 FROM td_users INDEXED BY td_users_described
-         WHERE user_id = telegramUserId AND raw_json IS NOT NULL
-           AND TRIM(COALESCE(first_name, '') || COALESCE(last_name, '') || COALESCE(username, '')) <> '')
+       AND (NOT EXISTS (SELECT 1 FROM td_users WHERE user_id = telegramUserId)
+         OR telegramUserId IN (
+           SELECT user_id FROM td_users WHERE raw_json IS NULL
+             OR TRIM(COALESCE(first_name, '') || COALESCE(last_name, '') || COALESCE(username, '')) = ''))
      ORDER BY telegramUserId`,
   )
     .all(workspaceId)

@@ -8,7 +8,7 @@ import type { Book } from './book';
 import { fillOpenChat } from './company';
 import { openChat, openChatId } from './places';
 import { allowReading } from './sightings';
-import { writeWord } from './writing';
+import { allowReplacing, writeWord } from './writing';
 
 /** Controls that would end the run, because they leave the account or the program. */
 const SPARED_NAMES = 'sign out|log out|delete (my |zulvo )?account|terminate|quit|reset';
@@ -32,8 +32,6 @@ const READING = /\bread\b/i;
 const NOTHING = 'nothing to press';
 /** Controls that open a chat or profile. */
 const LEADING_AWAY = /^(Message( |$)|View profile|@)/;
-/** A hand's way from the keys to the mouse. */
-const TO_THE_MOUSE_MS = 400;
 /** Between aiming and pressing. */
 const SLOWEST_PRESS_MS = 250;
 /** After this time the user sees what has changed under the pointer. */
@@ -88,16 +86,18 @@ const deeds: ReadonlyArray<[weight: number, deed: Deed]> = [
       const key = random.pick(keys);
       if (key === 'Backspace') book.allowLoss(await openChatId(page));
       await page.keyboard.press(key);
-      await delay(TO_THE_MOUSE_MS);
       return `key ${key}`;
     },
   ],
   [
     8,
-    async ({ app: { page }, random }) => {
+    async (scene) => {
+      const { random, app } = scene;
+      const { page } = app;
       const [text, submits] = [random.pick(texts), random.chance(0.5)];
       const isTyping = await page.evaluate(() => document.activeElement?.matches(':read-write'));
       if (!isTyping) return 'nowhere to type';
+      await allowReplacing(scene);
       await page.keyboard.insertText(text);
       if (submits) await page.keyboard.press('Enter');
       return `type ${text}${submits ? ' and Enter' : ''}`;

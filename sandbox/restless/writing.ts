@@ -3,6 +3,7 @@ import { setTimeout as delay } from 'node:timers/promises';
 import type { Page } from 'playwright-core';
 import type { Entry, Field } from './book';
 import type { Scene } from './deeds';
+import { openChatId } from './places';
 
 const SLOWEST_LETTER_MS = 80;
 const SUBMIT_CHANCE = 0.5;
@@ -13,9 +14,22 @@ const wordsOverMenus = ['dinner', 'please', 'are', 'later'];
 const SHOWN_MS = 500;
 const TEXT_FIELDS = `input:is(:not([type]), [type=text], [type=search]), textarea, [contenteditable=true]`;
 
+/** The next letter replaces what is selected in the field, such as by "Select All" in its menu. */
+export async function allowReplacing({ app: { page }, book }: Scene): Promise<void> {
+  const isSelected = await page.evaluate(() => {
+    const field = document.activeElement as HTMLInputElement | null;
+    return field?.matches('input, textarea')
+      ? field.selectionStart !== field.selectionEnd
+      : field?.matches('[contenteditable=true]') && getSelection()?.type === 'Range';
+  });
+  if (isSelected) book.allowLoss(await openChatId(page));
+}
+
 /** Returns a description. */
-export async function writeWord({ app, random, book, meanwhile }: Scene): Promise<string> {
+export async function writeWord(scene: Scene): Promise<string> {
+  const { app, random, book, meanwhile } = scene;
   const { page } = app;
+  await allowReplacing(scene);
   const [word, submits, formats] = [
     book.newWord(),
     random.chance(SUBMIT_CHANCE),

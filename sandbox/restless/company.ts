@@ -87,7 +87,7 @@ const telegramDeeds: Record<string, Deed> = {
   'the phone reads': async ({ app, phone, chat }) => {
     const message_ids = chat.last_message ? [chat.last_message.id] : [];
     await phone.ask('viewMessages', { chat_id: chat.id, message_ids, force_read: true });
-    await allowReading(app, chat.id);
+    await allowReading(app, chat.id, chat.last_message?.id);
   },
   'the phone marks as unread': ({ phone, chat }) =>
     phone.ask('toggleChatIsMarkedAsUnread', {

@@ -13,6 +13,8 @@ interface Unseen {
 /** What is noted in the page. */
 interface Watched {
   unseenMessages: Map<string, Unseen>;
+  /** The last message of each chat that was read on the phone: the page may hear of it later. */
+  lastReadElsewhere: Map<number, number>;
 }
 
 /** How long a step of the user may go on to scroll the list. */
@@ -30,12 +32,16 @@ export const watchSightings = ({ page }: SandboxApp) =>
   page.evaluate(watch, { SCROLLING_MS, SENDING_MS, LEADING_KEYS, LEADING_CONTROLS, SENDING_CONTROLS });
 
 /** The messages of a chat, or of all, may have been read on purpose without being seen. */
-export const allowReading = ({ page }: SandboxApp, chatId?: number) =>
-  page.evaluate((readId) => {
-    const { unseenMessages } = window as unknown as Watched;
-    for (const [key, message] of unseenMessages)
-      if (!readId || message.chatId === readId) unseenMessages.delete(key);
-  }, chatId);
+export const allowReading = ({ page }: SandboxApp, chatId?: number, lastId?: number) =>
+  page.evaluate(
+    ([readId, lastReadId]) => {
+      const { unseenMessages, lastReadElsewhere } = window as unknown as Watched;
+      if (readId && lastReadId) lastReadElsewhere.set(readId, lastReadId);
+      for (const [key, message] of unseenMessages)
+        if (!readId || message.chatId === readId) unseenMessages.delete(key);
+    },
+    [chatId, lastId] as const,
+  );
 
 /** Describes every message that counts as read although it was never on the screen while the user was there. */
 export async function findUnseenRead({ page }: SandboxApp, { ask }: Phone): Promise<string[]> {
@@ -72,7 +78,8 @@ function watch(steps: {
   SENDING_CONTROLS: string;
 }): void {
   const unseen = new Map<string, Unseen>();
-  (window as unknown as Watched).unseenMessages = unseen;
+  const lastReadElsewhere = new Map<number, number>();
+  Object.assign(window, { unseenMessages: unseen, lastReadElsewhere } satisfies Watched);
   const forget = (isGone: (message: Unseen) => boolean) => {
     for (const [key, message] of unseen) if (isGone(message)) unseen.delete(key);
   };
@@ -85,7 +92,7 @@ function watch(steps: {
     ) {
       const { chat_id: chatId, id, topic_id: topic } = update.message;
       const topicId = topic?._ === 'messageTopicForum' ? topic.forum_topic_id : 0;
-      unseen.set(`${chatId}:${id}`, { chatId, id, topicId });
+      if (id > (lastReadElsewhere.get(chatId) ?? 0)) unseen.set(`${chatId}:${id}`, { chatId, id, topicId });
     } else if (update._ === 'updateDeleteMessages' && update.is_permanent)
       forget(({ chatId, id }) => chatId === update.chat_id && update.message_ids.includes(id));
   });

@@ -80,7 +80,8 @@ export function FolderEditorDialog({
   const [openPicker, setOpenPicker] = useState<ChoiceMode | null>(null);
   if (read && read !== filledFrom) {
     setFilledFrom(read);
-    setForm(formOfFolder(read));
+    // A name may have been typed before Telegram has answered.
+    setForm(mergeEdits(formOfFolder(filledFrom), form, formOfFolder(read)));
   }
 
   const save = useTelegramAction(
@@ -153,7 +154,7 @@ export function FolderEditorDialog({
           counter={`${countCharacters(form.name)}/${FOLDER_NAME_MAX_LENGTH} characters`}
           error={nameError}
           disabled={save.busy}
-          readOnly={isLoadingFolderData}
+          readOnly={save.busy}
           onChange={(event) => change({ ...form, name: event.target.value })}
         />
         {CARDS.map(({ side, heading, counted, button }) => (

@@ -1,7 +1,7 @@
 import { screen, waitFor } from '@testing-library/react';
 import userEvent from '@testing-library/user-event';
 import { expect, it } from 'vitest';
-import { renderInPage, scriptBridge } from '../../foundation/testing';
+import { deferred, renderInPage, scriptBridge } from '../../foundation/testing';
 import { ChatFoldersSettings } from './ChatFoldersSettings';
 
 const bridge = scriptBridge();
@@ -57,4 +57,17 @@ it('keeps the chats that another device adds while the folder is being edited', 
       { folder: { name: { text: { text: 'Workshop' } }, included_chat_ids: [7, 8] } },
     ]),
   );
+});
+
+it('keeps a name that is typed while the folder is being read', async () => {
+  const folder = deferred<unknown>();
+  bridge.answer('td:listFolders', { items: [{ title: 'Work', folderId: 3 }] });
+  bridge.answerTelegram('getChatFolder', () => folder.promise);
+  renderInPage(<ChatFoldersSettings />);
+  await userEvent.click(await screen.findByRole('button', { name: /^Work/ }));
+  await userEvent.type(await screen.findByLabelText('Folder name'), 'Sh');
+  folder.resolve({ name: { text: { text: 'Work' } }, included_chat_ids: [7, 8] });
+  await screen.findByText('2 selected');
+  await userEvent.type(screen.getByLabelText('Folder name'), 'op');
+  expect(screen.getByLabelText('Folder name')).toHaveProperty('value', 'Shop');
 });

@@ -3,7 +3,7 @@ import { foldText } from '../../shared/fold';
 import { parseRecord } from '../../shared/records';
 import type { ChatAccessState } from '../../shared/telegram-records';
 import { avatarColumns } from './file-numbers';
-import { describeLastMessage, keepsAlbumCaption } from './last-message';
+import { describeLastMessage } from './last-message';
 import {
   createNotificationScopesRepository,
   effectiveNotificationSettings,
@@ -102,11 +102,6 @@ export function createChatsRepository(db: Db): ChatsRepository {
     db,
     'SELECT raw_json FROM td_chats WHERE chat_id = ?',
   );
-  const readLastAlbum = prepared<{ albumId: string | null; text: string | null }>(
-    db,
-    `SELECT raw_json ->> '$.last_message.media_album_id' AS albumId, last_message_text AS text
-     FROM td_chats WHERE chat_id = ?`,
-  );
   const writeIsForum = prepared(
     db,
     "UPDATE td_chats SET raw_json = json_set(raw_json, '$.type.is_forum', ?), updated_at = ? WHERE chat_id = ?",
@@ -153,18 +148,11 @@ export function createChatsRepository(db: Db): ChatsRepository {
     return { ...chat, notification_settings: effectiveNotificationSettings(own, defaults) };
   };
 
-  const columnsFor = (chatId: string, changes: ChatChanges, fields?: string[]): Columns => {
-    const { last_message_text, ...others } = columnsOf(changes, fields);
-    if (last_message_text === undefined) return others;
-    const keeps = keepsAlbumCaption(changes.last_message, () => readLastAlbum.get(chatId));
-    return keeps ? others : { ...others, last_message_text };
-  };
-
   const updateFields = (chatId: string, given: ChatChanges, now: number): boolean => {
     const stored = readRaw.get(chatId);
     const chat = parseRecord(stored?.raw_json) as Loose<Td.chat> | null;
     const changes = withSettingsInForce(given, chat?.type);
-    const columns = columnsFor(chatId, changes);
+    const columns = columnsOf(changes);
     if (!stored && Object.keys(columns).length === 0) return false;
     const rawJson = chat && { raw_json: JSON.stringify({ ...chat, ...nullsAsAbsent(changes) }) };
     writeRow({ chat_id: chatId, ...columns, ...rawJson, updated_at: now });
@@ -178,7 +166,7 @@ export function createChatsRepository(db: Db): ChatsRepository {
       const chat = withSettingsInForce(given, given.type);
       writeRow({
         chat_id: chatId,
-        ...columnsFor(chatId, chat, Object.keys(fieldColumns)),
+        ...columnsOf(chat, Object.keys(fieldColumns)),
         username: usernameOf(chat),
         type: typeName(chat.type),
         raw_json: JSON.stringify(chat),

@@ -1,19 +1,6 @@
 import { plainFileName } from '../../shared/attachment-kinds';
 import { type Loose, type Td, typeName } from './td';
 
-/** Whether an album's later part has replaced the one with the caption, whose line then stays: the others have none. */
-export function keepsAlbumCaption(
-  message: Loose<Td.message> | null | undefined,
-  readStored: () => { albumId: string | null; text: string | null } | undefined,
-): boolean {
-  const albumId = message?.media_album_id;
-  if (!albumId || albumId === '0' || !isKindAlone(describeLastMessage(message))) return false;
-  const stored = readStored();
-  return stored?.albumId === albumId && !isKindAlone(stored.text);
-}
-
-const isKindAlone = (line: string | null) => /^\[message\w+\]$/.test(line ?? '');
-
 /** The line that a chat list shows of a message; null when there is nothing to show. */
 export function describeLastMessage(message: Loose<Td.message> | null | undefined): string | null {
   const content = message?.content;

@@ -91,22 +91,6 @@ describe('a chat', () => {
     expect(places()).toEqual([['5', 'main', -1]]);
   });
 
-  test("shows an album's caption, which only its first part has, also after a restart", () => {
-    const part = (id: number, caption: string, media_album_id = '9') =>
-      textMessage(5, id, '', { media_album_id, content: { _: 'messagePhoto', caption: { text: caption } } });
-    const line = (update: object) => {
-      project(db, [update]);
-      return chatRow(5).last_message_text;
-    };
-    project(db, [{ _: 'updateNewChat', chat: privateChat(5) }]);
-    expect(line({ _: 'updateNewMessage', message: part(70, 'Our walk') })).toBe('Our walk');
-    expect(line({ _: 'updateNewMessage', message: part(71, '') })).toBe('Our walk');
-    expect(line({ _: 'updateNewMessage', message: part(72, '') })).toBe('Our walk');
-    const chat = privateChat(5, { last_message: part(72, '') });
-    expect(line({ _: 'updateNewChat', chat })).toBe('Our walk');
-    expect(line({ _: 'updateNewMessage', message: part(73, '', '10') })).toBe('[messagePhoto]');
-  });
-
   test('does not show a message that is only scheduled as its last one', () => {
     project(db, [{ _: 'updateNewMessage', message: textMessage(5, 70, 'hello') }]);
     const message = textMessage(5, 80, 'tomorrow', {

@@ -1,15 +1,13 @@
 import { type DragEvent, memo, useEffect, useState } from 'react';
 import type * as Td from 'tdlib-types';
-import { useDraftAttachments } from '../../foundation/stores';
 import { isSlip } from '../../foundation/ui';
-import { draftOrLastMessagePreview } from '../../telegram/content';
+import { useChatPreview } from '../../telegram/content';
 import { ChatTile } from './ChatTile';
 import { CHAT_DRAG_TYPE, startChatDrag } from './chatDrag';
 import { type ChatMenuSubject, updateMenuChat, useChatMenuStore } from './chatMenuStore';
 import { isPinnedInList } from './chatOrder';
 import type { ListDensity } from './chatTraits';
 import styles from './Row.module.css';
-import { useAlbumCaption } from './useAlbumCaption';
 import { takeMenuPoint } from './usePointMenu';
 
 interface ChatListItemProps extends ChatMenuSubject {
@@ -54,8 +52,7 @@ export const ChatListItemBase = memo(function ChatListItemBase({
     if (isMenuOpen) updateMenuChat(chat);
   }, [isMenuOpen, chat]);
   const [isDragging, setIsDragging] = useState(false);
-  const preview = draftOrLastMessagePreview(chat, useDraftAttachments(chat.id));
-  const albumCaption = useAlbumCaption(chat);
+  const preview = useChatPreview(chat);
   const isPinned = isPinnedInList(chat, chatList);
   const isSelected = chat.id === selectedChatId;
 
@@ -108,7 +105,7 @@ export const ChatListItemBase = memo(function ChatListItemBase({
       >
         <ChatTile
           chat={chat}
-          lastMessage={(!preview.isDraft && albumCaption) || preview.text}
+          lastMessage={preview.text}
           isDraft={preview.isDraft}
           isPinned={isPinned}
           subtitle={subtitle}

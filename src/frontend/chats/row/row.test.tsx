@@ -97,4 +97,8 @@ it("shows an album's caption although another part is the last message, and read
   await screen.findByText('Our walk');
   expect(bridge.telegramCalls('getMessage')).toHaveLength(2);
   expect(bridge.calls('entity:historyPage')).toMatchObject([{ chatId: -5 }]);
+
+  history[1] = photo(3, '9', 'Our long walk');
+  bridge.emitUpdate({ _: 'updateMessageContent', chat_id: -5, message_id: 3 });
+  await screen.findByText('Our long walk');
 });

@@ -52,4 +52,5 @@ export {
   type SendRights,
   slowModeDelayExpiresIn,
 } from './sendRights';
+export { useChatPreview } from './useChatPreview';
 export { useFailureReport } from './useFailureReport';

@@ -3,14 +3,9 @@ import { getChatActionRules } from '../../../shared/roles';
 import { AvatarTelegram } from '../../foundation/avatars';
 import { Delete, Info, Lock, MinusCircleIcon } from '../../foundation/icons';
 import { announce, useAsyncAction } from '../../foundation/kit';
-import {
-  useDraftAttachments,
-  useSelectedWorkspaceStore,
-  useUserStore,
-  useWorkspaceSnapshotStore,
-} from '../../foundation/stores';
+import { useSelectedWorkspaceStore, useUserStore, useWorkspaceSnapshotStore } from '../../foundation/stores';
 import { Badge, type BasicMenuItem, classNames, RoleTag, roleTagLabels } from '../../foundation/ui';
-import { draftOrLastMessagePreview } from '../../telegram/content';
+import { useChatPreview } from '../../telegram/content';
 import { useTelegramAction } from '../../telegram/dialogs';
 import { ListDate } from '../../telegram/media';
 import { detachChatFromSubgroup, offboardOrganizationChats } from '../../workspace-kit/client';
@@ -58,7 +53,7 @@ export const WorkspaceChatRow = memo(function WorkspaceChatRow({
   const { chat, hasAccess, telegramRole } = toOrgChatCardModel(item);
   const { chatId, subgroupId } = item;
   const rules = useChatRules(orgId, item);
-  const preview = draftOrLastMessagePreview(chat, useDraftAttachments(chatId));
+  const preview = useChatPreview(chat);
   const classify = useAsyncAction((type: ChatClassification) => classifyChat(orgId, chatId, type), {
     done: 'Classification changed',
     describeError: 'Could not update classification. Try again.',

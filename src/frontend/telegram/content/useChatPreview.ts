@@ -1,7 +1,9 @@
 import type * as Td from 'tdlib-types';
 import { useFollow } from '../../foundation/kit';
-import { messageTextOrCaption } from '../../telegram/content';
-import { invokeOrThrow } from '../../telegram/data';
+import { useDraftAttachments } from '../../foundation/stores';
+import { invokeOrThrow, onTelegramUpdate } from '../data';
+import { messageTextOrCaption } from './messageText';
+import { type ChatRowPreview, draftOrLastMessagePreview } from './previews';
 
 const ALBUM_KINDS: ReadonlySet<string | undefined> = new Set<Td.MessageContent['_']>([
   'messagePhoto',
@@ -11,13 +13,18 @@ const ALBUM_KINDS: ReadonlySet<string | undefined> = new Set<Td.MessageContent['
 ]);
 const MAX_ALBUM_SIZE = 10;
 
-/**
- * The caption of the album that ends a chat, if another part than the last has it. The stored line of a chat has it only if
- * all parts have come while the program was running.
- */
-export function useAlbumCaption({ id: chatId, last_message: last }: Td.chat): string | undefined {
+/** What a chat's row shows under its name: the draft, or else the last message. */
+export function useChatPreview(chat: Td.chat): ChatRowPreview {
+  const preview = draftOrLastMessagePreview(chat, useDraftAttachments(chat.id));
+  const caption = useAlbumCaption(chat);
+  return caption && !preview.isDraft ? { ...preview, text: caption } : preview;
+}
+
+/** The caption of the album that ends a chat, if another part than the last has it. */
+function useAlbumCaption({ id: chatId, last_message: last }: Td.chat): string | undefined {
   const mayHaveCaption = last && ALBUM_KINDS.has(last.content?._) && !messageTextOrCaption(last);
   const { value } = useFollow(mayHaveCaption ? `${chatId} ${last.id}` : null, {
+    subscribe: ({ refresh }) => onTelegramUpdate('updateMessageContent', { chatId }, refresh),
     read: () => readCaption(chatId, last!.id),
   });
   return value;

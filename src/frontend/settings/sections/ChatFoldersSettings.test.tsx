@@ -60,13 +60,14 @@ it('keeps the chats that another device adds while the folder is being edited', 
 });
 
 it('keeps a name that is typed while the folder is being read', async () => {
-  const folder = deferred<unknown>();
+  const answered = deferred();
+  const folder = { name: { text: { text: 'Work' } }, included_chat_ids: [7, 8] };
   bridge.answer('td:listFolders', { items: [{ title: 'Work', folderId: 3 }] });
-  bridge.answerTelegram('getChatFolder', () => folder.promise);
+  bridge.answerTelegram('getChatFolder', () => answered.promise.then(() => folder));
   renderInPage(<ChatFoldersSettings />);
   await userEvent.click(await screen.findByRole('button', { name: /^Work/ }));
   await userEvent.type(await screen.findByLabelText('Folder name'), 'Sh');
-  folder.resolve({ name: { text: { text: 'Work' } }, included_chat_ids: [7, 8] });
+  answered.resolve();
   await screen.findByText('2 selected');
   await userEvent.type(screen.getByLabelText('Folder name'), 'op');
   expect(screen.getByLabelText('Folder name')).toHaveProperty('value', 'Shop');

@@ -121,6 +121,8 @@ async function createServices(
   logEvent('info', 'startup.tdlib.ready');
   shell.session.handleScheme(localFileScheme, (request) => handleLocalFileRequest(files, request));
 
+  // Node.js loads its `fetch` with the first of these, for 20 ms: now, and not while the account opens.
+  new Headers();
   const contacts = createContactsDomain({ getDb, account, clock });
   const engine = createSyncEngine({
     createContactSync: contacts.createContactSync,

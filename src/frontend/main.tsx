@@ -9,7 +9,7 @@ import {
   traceFirstRender,
 } from './foundation/observability';
 import { PageRouter } from './foundation/routes';
-import { configureIdentityProvider, readHeldSession } from './foundation/session';
+import { configureIdentityProvider, createAuthController, readHeldSession } from './foundation/session';
 import { guardRestingPointer, guardVanishedField } from './foundation/ui';
 import {
   AppRoot,
@@ -29,11 +29,13 @@ guardRestingPointer();
 guardVanishedField();
 await initRendererCrashReporting();
 initObservabilityContext();
+const auth = createAuthController();
+auth.start(); // the main process answers while the page draws for the first time
 createRoot(document.getElementById('root') as HTMLElement).render(
   <StrictMode>
     <PageRouter>
       <RootErrorBoundary>
-        <AppRoot />
+        <AppRoot auth={auth} />
       </RootErrorBoundary>
     </PageRouter>
   </StrictMode>,

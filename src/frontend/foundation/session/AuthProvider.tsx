@@ -1,14 +1,12 @@
-import { createContext, type ReactNode, useContext, useEffect, useMemo, useState } from 'react';
+import { createContext, type ReactNode, useContext, useMemo } from 'react';
 import { useStore } from 'zustand';
-import { type AuthController, createAuthController } from './authController';
+import type { AuthController } from './authController';
 import type { AuthContextValue } from './authState';
 
 export const AuthControllerContext = createContext<AuthController | null>(null);
 
-/** Provides the sign-in state, and runs the start-up checks. */
-export function AuthProvider({ children }: { children: ReactNode }) {
-  const [controller] = useState(createAuthController);
-  useEffect(() => controller.start(), [controller]);
+/** Provides the sign-in state. Its controller is started by the caller, which need not wait for the first drawing. */
+export function AuthProvider({ controller, children }: { controller: AuthController; children: ReactNode }) {
   return <AuthControllerContext value={controller}>{children}</AuthControllerContext>;
 }
 

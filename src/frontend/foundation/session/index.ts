@@ -7,7 +7,7 @@ export {
 } from './AccountSessionProvider';
 export { AuthProvider, useAuth, useAuthController } from './AuthProvider';
 export { establishAccountSession } from './accountSession';
-export type { AuthController } from './authController';
+export { type AuthController, createAuthController } from './authController';
 export {
   type AccountCleanup,
   type AuthActions,

@@ -1,6 +1,6 @@
 import { act, renderHook } from '@testing-library/react';
 import { cognitoUserPoolsTokenProvider } from 'aws-amplify/auth/cognito';
-import type { ReactNode } from 'react';
+import { type ReactNode, useEffect, useState } from 'react';
 import { beforeEach, describe, expect, it, vi } from 'vitest';
 import { pageConfig } from '../config';
 import { clearAccountSwitchBlock, useUserStore } from '../stores';
@@ -9,6 +9,7 @@ import {
   AccountSessionProvider,
   AuthProvider,
   clearIdTokenCache,
+  createAuthController,
   getIdToken,
   resetRendererSession,
   useAccountLifecycle,
@@ -66,8 +67,10 @@ beforeEach(() => {
 });
 
 function Providers({ children }: { children: ReactNode }) {
+  const [controller] = useState(createAuthController);
+  useEffect(() => controller.start(), [controller]);
   return (
-    <AuthProvider>
+    <AuthProvider controller={controller}>
       <AccountSessionProvider>{children}</AccountSessionProvider>
     </AuthProvider>
   );

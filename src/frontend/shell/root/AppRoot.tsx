@@ -3,6 +3,7 @@ import { TelegramFileContext } from '../../foundation/avatars';
 import {
   AccountSessionProvider,
   ActiveLifecycleGate,
+  type AuthController,
   AuthProvider,
   useAccountLifecycle,
 } from '../../foundation/session';
@@ -27,9 +28,9 @@ const PremiumFeatureDialog = lazy(async () => ({
 }));
 
 /** The providers for all screens. The lifecycle provider reads the sign-in state of the auth provider. */
-export function AppRoot() {
+export function AppRoot({ auth }: { auth: AuthController }) {
   return (
-    <AuthProvider>
+    <AuthProvider controller={auth}>
       <AccountSessionProvider>
         <TelegramFileContext value={useTelegramFile}>
           <AccountToasts>

@@ -8,7 +8,7 @@ import type { Book } from './book';
 import { fillOpenChat } from './company';
 import { openChat, openChatId } from './places';
 import { allowReading } from './sightings';
-import { allowReplacing, writeWord } from './writing';
+import { allowOverwriting, writeWord } from './writing';
 
 /** Controls that would end the run, because they leave the account or the program. */
 const SPARED_NAMES = 'sign out|log out|delete (my |zulvo )?account|terminate|quit|reset';
@@ -97,7 +97,7 @@ const deeds: ReadonlyArray<[weight: number, deed: Deed]> = [
       const [text, submits] = [random.pick(texts), random.chance(0.5)];
       const isTyping = await page.evaluate(() => document.activeElement?.matches(':read-write'));
       if (!isTyping) return 'nowhere to type';
-      await allowReplacing(scene);
+      await allowOverwriting(scene);
       await page.keyboard.insertText(text);
       if (submits) await page.keyboard.press('Enter');
       return `type ${text}${submits ? ' and Enter' : ''}`;

@@ -14,22 +14,29 @@ const wordsOverMenus = ['dinner', 'please', 'are', 'later'];
 const SHOWN_MS = 500;
 const TEXT_FIELDS = `input:is(:not([type]), [type=text], [type=search]), textarea, [contenteditable=true]`;
 
-/** The next letter replaces what is selected in the field, such as by "Select All" in its menu. */
-export async function allowReplacing({ app: { page }, book }: Scene): Promise<void> {
-  const isSelected = await page.evaluate(() => {
+/**
+ * The next letter replaces what is selected in the field, such as by "Select All" in its menu, and parts a word if an arrow key
+ * has led into it.
+ */
+export async function allowOverwriting({ app: { page }, book }: Scene): Promise<void> {
+  const mayLose = await page.evaluate(() => {
     const field = document.activeElement as HTMLInputElement | null;
-    return field?.matches('input, textarea')
-      ? field.selectionStart !== field.selectionEnd
-      : field?.matches('[contenteditable=true]') && getSelection()?.type === 'Range';
+    if (!field?.matches('input, textarea, [contenteditable=true]')) return false;
+    const { anchorNode, anchorOffset, type } = getSelection()!;
+    const isInput = field.matches('input, textarea');
+    const isSelected = isInput ? field.selectionStart !== field.selectionEnd : type === 'Range';
+    const text = (isInput ? field.value : anchorNode?.textContent) ?? '';
+    const caret = (isInput ? field.selectionStart : anchorOffset) ?? 0;
+    return isSelected || (/v(u\d{0,3})?$/.test(text.slice(0, caret)) && /^u?\d/.test(text.slice(caret)));
   });
-  if (isSelected) book.allowLoss(await openChatId(page));
+  if (mayLose) book.allowLoss(await openChatId(page));
 }
 
 /** Returns a description. */
 export async function writeWord(scene: Scene): Promise<string> {
   const { app, random, book, meanwhile } = scene;
   const { page } = app;
-  await allowReplacing(scene);
+  await allowOverwriting(scene);
   const [word, submits, formats] = [
     book.newWord(),
     random.chance(SUBMIT_CHANCE),

@@ -59,6 +59,7 @@ const ways = {
     await click(button(page, 'Manage'));
   },
   dashboard: toTab(['Overview', 'Team', 'Subgroups', 'Group Chats']),
+  groupChats: toTab(['Group Chats']),
   contacts: toTab(['Contacts']),
   settings: ({ page }) => goTo(page, 'Settings'),
 } satisfies Record<string, Way>;

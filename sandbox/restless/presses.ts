@@ -24,6 +24,7 @@ const PRESSES_PER_PLACE = 20;
 /** The rows that are pressed in each place. */
 const lists = {
   chats: '#main-chat-view [data-chat-id]',
+  groupChats: '[aria-label="Group chats"] article[tabindex="0"]',
   contacts: 'tbody td:first-child button',
 } satisfies Partial<Record<Place, string>>;
 
@@ -44,7 +45,7 @@ export async function pressDeliberately(
   const leave = keepCompany(app, random);
   try {
     for (let done = 0; done < count && faults.length === 0; ) {
-      const place = random.pick(['chats', 'chats', 'chats', 'contacts'] as const);
+      const place = random.pick(['chats', 'chats', 'groupChats', 'contacts'] as const);
       if (!(await goToPlace(app, place, random))) continue;
       for (let press = 0; press < Math.min(PRESSES_PER_PLACE, count); press++) {
         const outcome = await pressRow(app, random, lists[place]);
@@ -64,6 +65,10 @@ export async function pressDeliberately(
 function keepCompany(app: SandboxApp, random: Random): () => Promise<void> {
   const { telegram, backend, world } = app;
   const friendIds = world.world.telegram.privateChatIds.slice(0, LIVELY_FRIENDS);
+  const onboarded = backend.world.workspace(openWorkspace(app))!.active('group_chat');
+  const groups = world.world.chats.filter(({ id }) =>
+    onboarded.some(({ telegramChatId }) => telegramChatId === id),
+  );
   const end = new AbortController();
   const every = async (intervalMs: number, act: () => unknown) => {
     while (!end.signal.aborted) {
@@ -75,6 +80,8 @@ function keepCompany(app: SandboxApp, random: Random): () => Promise<void> {
     every(MESSAGE_INTERVAL_MS, () => {
       const friendId = random.pick(friendIds);
       telegram.as(friendId).send(friendId, `Have you heard? ${random.between(1, 999)}`);
+      const group = random.pick(groups);
+      telegram.as(group.creatorId).send(group.id, `Who has time? ${random.between(1, 999)}`);
     }),
     every(WORKSPACE_INTERVAL_MS, () =>
       stirWorkspace(backend, openWorkspace(app), { random, count: 1, spare: [world.world.userId] }),
@@ -99,6 +106,7 @@ async function pressRow(app: SandboxApp, random: Random, rows: string): Promise<
   const { page } = app;
   await page.locator(rows).first().waitFor();
   const places = await page.evaluate(findRows, rows);
+  if (places.length === 0) return 'undecided'; // a dialog that closes still covers them
   const { x, y } = random.pick(places);
   await page.mouse.move(x, y, { steps: 3 });
   if (random.chance(0.4)) await page.mouse.wheel(0, random.pick([-1, 1, 2, 3]) * NOTCH_PX);
@@ -116,9 +124,9 @@ async function pressRow(app: SandboxApp, random: Random, rows: string): Promise<
   if (outcome === 'other') return `a press on “${name}” hit something else`;
   if (outcome === 'right' && chatId)
     return (await hasOpened(page, chatId)) ? 'right' : `“${name}” did not open`;
-  const dialogs = page.getByRole('dialog');
-  if (outcome === 'right') await dialogs.first().waitFor();
-  while ((await dialogs.count()) > 0) await page.keyboard.press('Escape');
+  const opened = page.locator('[role=dialog], [role=menu]');
+  if (outcome === 'right') await opened.first().waitFor();
+  while ((await opened.count()) > 0) await page.keyboard.press('Escape');
   return outcome;
 }
 

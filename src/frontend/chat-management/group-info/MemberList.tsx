@@ -65,6 +65,7 @@ export function MemberList({
           data={rows}
           fixedItemHeight={ROW_HEIGHT_PX}
           increaseViewportBy={LOOK_AHEAD_PX}
+          overscan={LOOK_AHEAD_PX}
           computeItemKey={(_, { user }) => user.id}
           itemContent={(_, member) =>
             isGone(member) ? (

@@ -44,14 +44,18 @@ async function fillGroup(app: SandboxApp, chatId: string): Promise<void> {
 /** Opens the chat and then its panel several times; the last one stays open. */
 async function timeOpenings(app: SandboxApp, chatId: string): Promise<number[]> {
   const { page } = app;
-  const close = page.getByRole('dialog').getByRole('button', { name: 'Close' });
-  if (await close.count()) await close.click();
+  const dialogs = page.getByRole('dialog');
+  const close = async () => {
+    await page.keyboard.press('Escape');
+    await dialogs.waitFor({ state: 'detached' });
+  };
+  if (await dialogs.count()) await close();
   const { title } = (await ask(app, 'getChat', { chat_id: Number(chatId) })) as Td.chat;
   await page.evaluate((id) => location.assign(`#/?chatId=${id}`), chatId);
   const opener = page.locator('#chat-area').getByRole('button').filter({ hasText: title }).first();
   const openings: number[] = [];
   for (let round = 0; round < OPENINGS_PER_TURN; round += 1) {
-    if (round > 0) await close.click();
+    if (round > 0) await close();
     openings.push(await opener.evaluate(timeOpening));
   }
   return openings;

@@ -12,7 +12,8 @@ const FORMAT_CHANCE = 0.3;
 const wordsOverMenus = ['dinner', 'please', 'are', 'later'];
 /** For a format to show. */
 const SHOWN_MS = 500;
-const TEXT_FIELDS = `input:is(:not([type]), [type=text], [type=search]), textarea, [contenteditable=true]`;
+/** A dialog takes no letters while it saves. */
+const TEXT_FIELDS = `:is(input:is(:not([type]), [type=text], [type=search]), textarea, [contenteditable=true]):read-write`;
 
 /**
  * The next letter replaces what is selected in the field, such as by "Select All" in its menu, and parts a word if an arrow key

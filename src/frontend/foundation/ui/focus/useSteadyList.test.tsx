@@ -89,6 +89,15 @@ it('shows at once what a click has changed, but not what others change after it'
   expect(shown()).toBe('bc');
 });
 
+it('does not catch up with others because of a click that changes nothing in it', () => {
+  fire('pointermove');
+  const rows = rowsOf('cab');
+  rerender(<List rows={rows} />);
+  fire('click');
+  rerender(<List rows={rows} />);
+  expect(shown()).toBe('abc');
+});
+
 it('stays still for a slow press and a double click, but not after a drag whose row is gone', () => {
   fire('pointerdown');
   show('cab');

@@ -23,13 +23,13 @@ class Hand {
   /** Whether the pointer was last in the list. */
   isThere = false;
   private isPressing = false;
-  /** While React draws what a click has changed: whoever picks several rows expects the next one in the same place. */
-  private isClicking = false;
+  /** While React draws what a click has changed. */
+  isClicking = false;
   private stillUntil = 0;
   private dropOutcomeUntil = 0;
 
   isAiming(): boolean {
-    if (this.isClicking || performance.now() < this.dropOutcomeUntil) return false;
+    if (performance.now() < this.dropOutcomeUntil) return false;
     return (
       this.isPressing || performance.now() < this.stillUntil || document.querySelector(OPEN_MENU) !== null
     );
@@ -152,9 +152,12 @@ export function useSteadyList<Item extends object>(
   const last = useRef({ current, shown: current });
   const { shown: before } = last.current;
 
-  const isHeld = !isLive && hand.isAiming();
+  const isSame = last.current.current === current;
+  // Whoever picks several rows one after another expects the next one in the same place.
+  const isPicking = hand.isClicking && !isSame;
+  const isHeld = !isLive && !isPicking && hand.isAiming();
   let shown = current;
-  if (isHeld) shown = last.current.current === current ? before : keepOrder(before, current, keyOf, update);
+  if (isHeld) shown = isSame ? before : keepOrder(before, current, keyOf, update);
   const isBehind = shown !== current;
 
   useEffect(() => hand.follow(list), [hand, list]);

@@ -141,6 +141,21 @@ it('sends a mention of a member and a link under its own words', async () => {
   });
 });
 
+it('makes a link of the selected words, though the form was left open for others', async () => {
+  const { keyboard } = app.page;
+  const label = pane().getByLabel('Link text');
+  await editor().click();
+  await keyboard.type('Bring the map');
+  await keyboard.press('Control+k');
+  await label.fill('the plan');
+  await editor().click();
+  await keyboard.press('Control+Shift+ArrowLeft');
+  await keyboard.press('Control+k');
+  await expect.poll(() => label.inputValue()).toBe('map');
+  await keyboard.press('Escape');
+  await editor().fill('');
+});
+
 it('goes on writing whatever was pressed', async () => {
   const { keyboard } = app.page;
   const { landmarks, userId } = outside.world;

@@ -52,7 +52,7 @@ export function ComposerView(props: ComposerViewProps) {
   const editor = useRef<RichTextAreaHandle>(null);
   const pickerToggle = useRef<HTMLButtonElement>(null);
   const [formats, setFormats] = useState(NO_FORMATS);
-  const [linkForm, setLinkForm] = useState<{ selectedText: string } | null>(null);
+  const [linkForm, setLinkForm] = useState<{ selectedText: string; opening: number } | null>(null);
   const slowModeNotice = useNotice<true>(SLOW_MODE_NOTICE_MS);
   const popup = usePopup(editor);
   useFocusOnOpening(composer.draftKey, editor);
@@ -77,8 +77,13 @@ export function ComposerView(props: ComposerViewProps) {
   const hasContent = !isBlank(content) || attachedFiles.length > 0 || Boolean(edit?.caption);
 
   const applyFormat = useCallback((format: Format) => {
-    if (format === 'link') setLinkForm({ selectedText: editor.current?.saveSelection() ?? '' });
-    else if (format === 'code' || format === 'spoiler') editor.current?.wrapInline(format);
+    if (format === 'link') {
+      const selectedText = editor.current?.saveSelection() ?? '';
+      // Another selection is for another link. Without one, an open form stays as it is.
+      setLinkForm((open) =>
+        open && !selectedText ? open : { selectedText, opening: (open?.opening ?? 0) + 1 },
+      );
+    } else if (format === 'code' || format === 'spoiler') editor.current?.wrapInline(format);
     else editor.current?.execInline(format);
   }, []);
 
@@ -113,7 +118,8 @@ export function ComposerView(props: ComposerViewProps) {
       <div className={styles.above}>
         {linkForm && (
           <LinkForm
-            {...linkForm}
+            key={linkForm.opening}
+            selectedText={linkForm.selectedText}
             onClose={closeLinkForm}
             onAdd={(address, label) => {
               editor.current?.createLink(address, label);

@@ -19,6 +19,8 @@ interface Watched {
 
 /** How long a step of the user may go on to scroll the list. */
 const SCROLLING_MS = 1_000;
+/** A notice above the composer may just have covered the last message. */
+const COVERED_PX = 50;
 /** A message that is sent leads to the end only once Telegram has taken it. */
 const SENDING_MS = 5_000;
 /** Steps that lead down the list on purpose: whatever they pass over counts as read, as everywhere on Telegram. */
@@ -29,7 +31,14 @@ const SENDING_CONTROLS = '[aria-label^="Send"], [role=option], [role=gridcell], 
 
 /** To be called whenever the program has started. */
 export const watchSightings = ({ page }: SandboxApp) =>
-  page.evaluate(watch, { SCROLLING_MS, SENDING_MS, LEADING_KEYS, LEADING_CONTROLS, SENDING_CONTROLS });
+  page.evaluate(watch, {
+    COVERED_PX,
+    SCROLLING_MS,
+    SENDING_MS,
+    LEADING_KEYS,
+    LEADING_CONTROLS,
+    SENDING_CONTROLS,
+  });
 
 /** The messages of a chat, or of all, may have been read on purpose without being seen. */
 export const allowReading = ({ page }: SandboxApp, chatId?: number, lastId?: number) =>
@@ -71,6 +80,7 @@ export async function findUnseenRead({ page }: SandboxApp, { ask }: Phone): Prom
 
 /** Runs in the page. */
 function watch(steps: {
+  COVERED_PX: number;
   SCROLLING_MS: number;
   SENDING_MS: number;
   LEADING_KEYS: readonly string[];
@@ -130,7 +140,7 @@ function watch(steps: {
     for (const { chatId, id } of [...unseen.values()].reverse()) {
       if (chatId !== openId) continue;
       const row = log?.querySelector(`[data-message-id="${id}"]`)?.getBoundingClientRect();
-      if (!row || row.bottom <= list.top || row.top >= list.bottom) continue;
+      if (!row || row.bottom <= list.top || row.top >= list.bottom + steps.COVERED_PX) continue;
       const isLed = performance.now() < leadingUntil;
       forget((other) => other.chatId === chatId && (isLed ? other.id <= id : other.id === id));
     }

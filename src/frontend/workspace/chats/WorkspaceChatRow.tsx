@@ -4,7 +4,14 @@ import { AvatarTelegram } from '../../foundation/avatars';
 import { Delete, Info, Lock, MinusCircleIcon } from '../../foundation/icons';
 import { announce, useAsyncAction } from '../../foundation/kit';
 import { useSelectedWorkspaceStore, useUserStore, useWorkspaceSnapshotStore } from '../../foundation/stores';
-import { Badge, type BasicMenuItem, classNames, RoleTag, roleTagLabels } from '../../foundation/ui';
+import {
+  Badge,
+  type BasicMenuItem,
+  classNames,
+  FittedName,
+  RoleTag,
+  roleTagLabels,
+} from '../../foundation/ui';
 import { useChatPreview } from '../../telegram/content';
 import { useTelegramAction } from '../../telegram/dialogs';
 import { ListDate } from '../../telegram/media';
@@ -119,8 +126,8 @@ export const WorkspaceChatRow = memo(function WorkspaceChatRow({
       <Card label={chat.title} onClick={() => onOpenInfo(item)}>
         <AvatarTelegram chat={chat} size={64} />
         <div className={styles.body}>
-          <h3 className={classNames(styles.line, styles.title)} dir="auto" title={chat.title}>
-            {chat.title}
+          <h3 className={classNames(styles.line, styles.title)}>
+            <FittedName name={chat.title} />
           </h3>
           <div className={styles.row}>
             <RoleTag variant={`telegram-${telegramRole ?? 'member'}`} />

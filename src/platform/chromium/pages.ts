@@ -148,15 +148,11 @@ export class BrowserPages {
 
 /**
  * A window begins with an empty page of ours, so that everything the program has to say about its real page is
- * in force before that page is asked for. Meanwhile its script does what takes a new process 20 ms each at first use.
+ * in force before that page is asked for.
  */
 function writeBlankPage(profileFolder: string): string {
   mkdirSync(profileFolder, { recursive: true });
   const path = join(profileFolder, 'blank.html');
-  writeFileSync(
-    path,
-    `<!doctype html><meta name="color-scheme" content="dark light"><title>Zulvo</title>
-<script>new Intl.Collator(); sessionStorage.length</script>`,
-  );
+  writeFileSync(path, '<!doctype html><meta name="color-scheme" content="dark light"><title>Zulvo</title>');
   return pathToFileURL(path).href;
 }

@@ -1,4 +1,5 @@
 /** Where a restless user starts again: random steps alone would stay in one area for the whole run. */
+import { setTimeout as delay } from 'node:timers/promises';
 import type { Locator, Page } from 'playwright-core';
 import type { SandboxApp } from '../launch';
 import type { Random } from '../world/random';
@@ -8,7 +9,8 @@ import type { Book } from './book';
 const WAY_TIMEOUT_MS = 3_000;
 /** For a chat to open. */
 const OPENING_MS = 3_000;
-const DEEPEST_LAYERS = 6;
+/** Between two presses of Escape; a layer that is closing takes the second one, too. */
+const ESCAPE_INTERVAL_MS = 100;
 /** For closing animations, and a program that has just started, on a busy machine. */
 const SETTLING_MS = 10_000;
 /** Answers the question whether to leave what was entered, which Escape would only take back. */
@@ -105,13 +107,14 @@ export async function findWayBack({ page }: SandboxApp, book: Book): Promise<str
   const layers = page.locator(LAYERS);
   const name =
     (await layers.count()) > 0 ? await layers.last().evaluate((it) => it.outerHTML.slice(0, 300)) : '';
-  for (let layer = 0; layer < DEEPEST_LAYERS && (await layers.count()) > 0; layer++) {
+  const deadline = performance.now() + SETTLING_MS;
+  while ((await layers.count()) > 0 && performance.now() < deadline) {
     const question = button(page, GIVE_UP).first();
     if (await question.isVisible()) {
       book.allowLoss(await openChatId(page));
       await click(question).catch(() => {}); // it may be closing already
     } else await page.keyboard.press('Escape');
-    await page.evaluate(() => new Promise(requestAnimationFrame));
+    await delay(ESCAPE_INTERVAL_MS);
   }
   if (!name) return [];
   const hasSettled = (isSettled: () => boolean) =>

@@ -13,8 +13,8 @@ interface Unseen {
 /** What is noted in the page. */
 interface Watched {
   unseenMessages: Map<string, Unseen>;
-  /** The last message of each chat that was read on the phone: the page may hear of it later. */
-  lastReadElsewhere: Map<number, number>;
+  /** The last message of each chat that was on the screen or read on the phone: the page may be told of it later. */
+  readUpTo: Map<number, number>;
 }
 
 /** How long a step of the user may go on to scroll the list. */
@@ -44,8 +44,8 @@ export const watchSightings = ({ page }: SandboxApp) =>
 export const allowReading = ({ page }: SandboxApp, chatId?: number, lastId?: number) =>
   page.evaluate(
     ([readId, lastReadId]) => {
-      const { unseenMessages, lastReadElsewhere } = window as unknown as Watched;
-      if (readId && lastReadId) lastReadElsewhere.set(readId, lastReadId);
+      const { unseenMessages, readUpTo } = window as unknown as Watched;
+      if (readId && lastReadId) readUpTo.set(readId, lastReadId);
       for (const [key, message] of unseenMessages)
         if (!readId || message.chatId === readId) unseenMessages.delete(key);
     },
@@ -88,8 +88,8 @@ function watch(steps: {
   SENDING_CONTROLS: string;
 }): void {
   const unseen = new Map<string, Unseen>();
-  const lastReadElsewhere = new Map<number, number>();
-  Object.assign(window, { unseenMessages: unseen, lastReadElsewhere } satisfies Watched);
+  const readUpTo = new Map<number, number>();
+  Object.assign(window, { unseenMessages: unseen, readUpTo } satisfies Watched);
   const forget = (isGone: (message: Unseen) => boolean) => {
     for (const [key, message] of unseen) if (isGone(message)) unseen.delete(key);
   };
@@ -102,7 +102,7 @@ function watch(steps: {
     ) {
       const { chat_id: chatId, id, topic_id: topic } = update.message;
       const topicId = topic?._ === 'messageTopicForum' ? topic.forum_topic_id : 0;
-      if (id > (lastReadElsewhere.get(chatId) ?? 0)) unseen.set(`${chatId}:${id}`, { chatId, id, topicId });
+      if (id > (readUpTo.get(chatId) ?? 0)) unseen.set(`${chatId}:${id}`, { chatId, id, topicId });
     } else if (update._ === 'updateDeleteMessages' && update.is_permanent)
       forget(({ chatId, id }) => chatId === update.chat_id && update.message_ids.includes(id));
   });
@@ -137,10 +137,16 @@ function watch(steps: {
     place = `${openId} ${topic}`;
     if (isOpening) forget(({ chatId }) => chatId === openId);
     if (!document.hasFocus()) return;
+    const isInView = (row: Element) => {
+      const { top, bottom } = row.getBoundingClientRect();
+      return bottom > list.top && top < list.bottom + steps.COVERED_PX;
+    };
+    const lastShown = [...log!.querySelectorAll<HTMLElement>('[data-message-id]')].findLast(isInView);
+    readUpTo.set(openId, Math.max(readUpTo.get(openId) ?? 0, Number(lastShown?.dataset.messageId ?? 0)));
     for (const { chatId, id } of [...unseen.values()].reverse()) {
       if (chatId !== openId) continue;
-      const row = log?.querySelector(`[data-message-id="${id}"]`)?.getBoundingClientRect();
-      if (!row || row.bottom <= list.top || row.top >= list.bottom + steps.COVERED_PX) continue;
+      const row = log?.querySelector(`[data-message-id="${id}"]`);
+      if (!row || !isInView(row)) continue;
       const isLed = performance.now() < leadingUntil;
       forget((other) => other.chatId === chatId && (isLed ? other.id <= id : other.id === id));
     }

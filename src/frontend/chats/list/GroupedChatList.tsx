@@ -118,7 +118,7 @@ export function GroupedChatList({
     tabIndex: -1,
     defaultItemHeight: ROW_HEIGHT_PX[density],
     // New rows are drawn some at a time, which costs half as much while scrolling, and always before they are in view.
-    increaseViewportBy: (overscan / 2) * ROW_HEIGHT_PX[density],
+    increaseViewportBy: (overscan / 3) * ROW_HEIGHT_PX[density],
     overscan: overscan * ROW_HEIGHT_PX[density],
     computeItemKey: (index: number) => itemKey(sections, index, hasHeaders),
     itemContent: drawItem,

@@ -20,6 +20,8 @@ const NOTCH_PX = 120;
 /** The friends who write are among the first in the list of chats. */
 const LIVELY_FRIENDS = 14;
 const PRESSES_PER_PLACE = 20;
+/** Colleagues may have taken all chats out of the workspace. */
+const ROWS_TIMEOUT_MS = 5_000;
 
 /** The rows that are pressed in each place. */
 const lists = {
@@ -47,6 +49,7 @@ export async function pressDeliberately(
     for (let done = 0; done < count && faults.length === 0; ) {
       const place = random.pick(['chats', 'chats', 'groupChats', 'contacts'] as const);
       if (!(await goToPlace(app, place, random))) continue;
+      if (!(await hasRows(app.page, lists[place]))) continue;
       for (let press = 0; press < Math.min(PRESSES_PER_PLACE, count); press++) {
         const outcome = await pressRow(app, random, lists[place]);
         if (outcome === 'undecided') continue;
@@ -102,9 +105,18 @@ interface Watch {
   hit?: Element | null;
 }
 
+const hasRows = (page: Page, rows: string) =>
+  page
+    .locator(rows)
+    .first()
+    .waitFor({ timeout: ROWS_TIMEOUT_MS })
+    .then(
+      () => true,
+      () => false,
+    );
+
 async function pressRow(app: SandboxApp, random: Random, rows: string): Promise<string> {
   const { page } = app;
-  await page.locator(rows).first().waitFor();
   const places = await page.evaluate(findRows, rows);
   if (places.length === 0) return 'undecided'; // a dialog that closes still covers them
   const { x, y } = random.pick(places);

@@ -36,7 +36,7 @@ const LEADING_AWAY = /^(Message( |$)|View profile|@)/;
 const SLOWEST_PRESS_MS = 250;
 /** After this time the user sees what has changed under the pointer. */
 const NOTICING_MS = 350;
-/** How long a list may go on after the wheel. Nobody aims at a row that moves. */
+/** How long a list may go on after the wheel or a key. Nobody aims at a row that moves. */
 const SCROLLING_MS = 300;
 /** For a menu entry that depends on Telegram's answer. */
 const ENTRY_MS = 1_000;
@@ -86,6 +86,7 @@ const deeds: ReadonlyArray<[weight: number, deed: Deed]> = [
       const key = random.pick(keys);
       if (key === 'Backspace') book.allowLoss(await openChatId(page));
       await page.keyboard.press(key);
+      await delay(SCROLLING_MS);
       return `key ${key}`;
     },
   ],

@@ -329,6 +329,16 @@ describe('the projection', () => {
     expect(telegram.sent('loadChats')).not.toEqual([]);
   });
 
+  it('loads chat lists although the account waits for a silent backend', async () => {
+    const { runtime, telegram, clock, db } = test;
+    db.exec(`INSERT INTO td_chat_positions (list_kind, folder_id, chat_id, is_pinned, order_key, updated_at)
+             VALUES ('main', -1, '9', 0, 9, 0)`);
+    test.establish();
+    void runtime.whileOpening(() => new Promise(() => {}));
+    await clock.advance(5_000);
+    expect(telegram.sent('loadChats')).not.toEqual([]);
+  });
+
   it('makes the stored list equal to Telegram’s: lacking chats are fetched, others taken out', async () => {
     const { telegram, clock, db } = test;
     const chats = [1, 2, 3].map((id) => madeChat(id));

@@ -11,7 +11,7 @@ import {
 import type { TelegramResetResult, TelegramSession } from '../../core/session';
 import type { ShellApp } from '../../platform/shell';
 import { type Db, prepared } from '../../services/sqlite';
-import { type Clock, delay, systemClock } from '../../shared/concurrency';
+import { type Clock, delay, failAfter, systemClock } from '../../shared/concurrency';
 import { errorMessage, errorName } from '../../shared/error-text';
 import { logEvent } from '../../shared/log-record';
 import type { PeopleReadiness } from '../../shared/people-directory';
@@ -37,6 +37,8 @@ import { RuntimeShutdown } from './shutdown';
 import { createWorkspaceHydrator } from './workspace-hydrator';
 import { createWorkspacePeople, type WorkspacePeople } from './workspace-people';
 
+/** The chat lists wait no longer for the account, which may in turn wait for a silent backend. */
+const OPENING_PATIENCE_MS = 3_000;
 /** How long a page draws the first chats once the account is open. */
 const DRAWING_MS = 250;
 
@@ -261,7 +263,8 @@ export class TelegramRuntime implements TelegramSession {
     const opened = open();
     if (hasStoredChats(this.options.getDb())) {
       void this.options.tdListPrimer.runForegroundTask(async () => {
-        await opened.catch(() => {}); // the caller hears of it
+        const isLate = () => new Error('The account is not open yet');
+        await failAfter(this.clock, OPENING_PATIENCE_MS, opened, isLate).catch(() => {}); // the caller hears of a failure
         await delay(this.clock, DRAWING_MS);
       });
     }

@@ -154,7 +154,7 @@ export function FolderEditorDialog({
           counter={`${countCharacters(form.name)}/${FOLDER_NAME_MAX_LENGTH} characters`}
           error={nameError}
           disabled={save.busy}
-          readOnly={save.busy}
+          readOnly={save.busy} // the name can be typed while the folder is being read
           onChange={(event) => change({ ...form, name: event.target.value })}
         />
         {CARDS.map(({ side, heading, counted, button }) => (

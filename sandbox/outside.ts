@@ -42,6 +42,11 @@ export interface Outside {
   /** The user's. */
   credentials: Credentials;
   credentialsOf(personId: string): Credentials;
+  /**
+   * Makes Telegram and the backend answer as late as the real ones do, until the returned function is called. The seed
+   * chooses the delays.
+   */
+  answerLate(seed: number): () => void;
   close(): Promise<void>;
 }
 
@@ -77,6 +82,12 @@ export async function createOutside(options: OutsideOptions = {}): Promise<Outsi
     browser: browserRoute(backend),
     credentials: credentialsOf(world.userId),
     credentialsOf,
+    answerLate(seed) {
+      const undo = [telegram.answerLate(seed), backend.answerLate(seed)];
+      return () => {
+        for (const end of undo) end();
+      };
+    },
     async close() {
       stopBot();
       await backend.close();

@@ -1,4 +1,5 @@
 import type { IncomingMessage, ServerResponse } from 'node:http';
+import type { Distance } from '../distance';
 import type { Executor, PreparedDocument, WireResult } from './executor';
 import { type IdentityProvider, TokenRefusal, type Viewer } from './identity';
 import { readBody, sendJson } from './listener';
@@ -10,10 +11,11 @@ interface Parts {
   identity: IdentityProvider;
   script: Script;
   clock: () => number;
+  distance: Distance;
 }
 
 /** GraphQL over HTTP like AppSync's: a POST of {query, variables} with the bare token as authorization. */
-export function createGraphqlEndpoint({ executor, identity, script, clock }: Parts) {
+export function createGraphqlEndpoint({ executor, identity, script, clock, distance }: Parts) {
   return async (request: IncomingMessage, response: ServerResponse): Promise<void> => {
     if (request.method !== 'POST') return sendJson(response, 404, { message: 'Not Found' });
     const body = parseBody(await readBody(request));
@@ -33,6 +35,7 @@ export function createGraphqlEndpoint({ executor, identity, script, clock }: Par
       return sendError(response, 401, 'UnauthorizedException', viewer.message);
     }
     const answer = await script.play(document, recorded, () => answerFor(executor, document, body, viewer));
+    await distance.cross(); // live events may overtake the answer
     if ('data' in answer) return sendJson(response, 200, answer);
     if (answer.kind === 'http') {
       response.writeHead(answer.status, { 'content-type': 'text/html' });

@@ -23,12 +23,14 @@
  *     backend.repeat('ContactNotes');                           // an old answer once more, as from a copy that lags
  *     backend.answer('Bootstrap', () => ({ bootstrap: { organizations: [], memberships: [] } })); // its `data`
  *     backend.live.lose(1); backend.live.repeat(1); backend.live.hold();
+ *     backend.answerLate(1);                                    // as late as in reality
  *     backend.dropSockets(); backend.expireTokens(); backend.setReachable(false);
  *     backend.setClockAhead(-3 * 60 * 60 * 1000);                // the program's clock is 3 hours fast
  *
  * One port serves plain and encrypted connections: for a client that insists on `https` or `wss`, replace the
  * scheme and trust `backend.certificate`.
  */
+import { createDistance } from '../distance';
 import { generateWorld } from '../world';
 import type { World } from '../world/types';
 import { ContactDirectories } from './contacts/directories';
@@ -94,6 +96,8 @@ export interface Backend {
   act(telegramUserId: string, field: string, args: Record<string, unknown>): Promise<unknown>;
   /** Sends a value to every subscriber of the field whose arguments match, regardless of the world's data. */
   emit(field: string, value: Record<string, unknown>): void;
+  /** Makes requests take up to 0.5 s, each its own time, until the returned function is called. */
+  answerLate(seed: number): () => void;
   /**
    * Replaces the answers to the operation, all or the next `times`, until the returned function is called.
    */
@@ -148,7 +152,8 @@ export async function createBackend(options: BackendOptions = {}): Promise<Backe
   };
   const executor = new Executor(operationFamilies(services));
   const script = new Script();
-  const parts = { executor, identity, script, clock };
+  const distance = createDistance();
+  const parts = { executor, identity, script, clock, distance };
   const graphql = createGraphqlEndpoint(parts);
   const realtime = createRealtime(parts, options.realtime ?? appSyncRealtime);
   const stopPublishing = publishChanges(world, realtime);
@@ -163,6 +168,7 @@ export async function createBackend(options: BackendOptions = {}): Promise<Backe
   const listener = await listen(
     {
       async request(request, response) {
+        await distance.cross();
         if (request.url === '/') return signIn.endpoints.userPool(request, response);
         if (mapTilePath.test(request.url ?? '')) return serveMapTile(request, response);
         const route = routes.find(([path]) => request.url?.startsWith(path));
@@ -198,6 +204,7 @@ export async function createBackend(options: BackendOptions = {}): Promise<Backe
         viewer: { subject: '', telegramUserId, authenticatedAtMs: clock() },
       }),
     emit: realtime.emit,
+    answerLate: (seed) => distance.far(seed, 75, 250), // there, and back again
     answer: (operationName, answer, times = Number.POSITIVE_INFINITY) =>
       script.answer(operationName, answer, times),
     hold: (operationName) => script.hold(operationName),

@@ -46,6 +46,7 @@ export async function listen(handlers: ListenerHandlers, port: number): Promise<
     server.on('upgrade', handlers.upgrade);
     server.on('request', (request, response) => {
       handlers.request(request, response).catch((error: unknown) => {
+        if (response.destroyed) return; // the program has quit meanwhile
         console.error('The sandbox backend failed:', error);
         if (!response.headersSent) response.writeHead(500);
         response.end();

@@ -11,6 +11,7 @@ import { Briefing, type DeviceMemory } from './briefing';
 import { eraseSession, openSession, type StoredSession, writeSession } from './device-storage';
 import { EventQueue } from './event-queue';
 import { firstUpdates } from './first-updates';
+import { OwnKnowledge } from './own-knowledge';
 import { depart } from './references';
 import { invalid, Refusal } from './refusal';
 import { answerRequest } from './requests';
@@ -29,6 +30,7 @@ export class Device implements TelegramClient {
   private signedIn: { account: Account; briefing: Briefing } | null = null;
   private session: StoredSession | null = null;
   readonly memory: DeviceMemory;
+  readonly ownKnowledge = new OwnKnowledge();
   private readonly events = new EventQueue();
   private readonly unanswered = new Set<(error: Error) => void>();
   private readonly listeners = new ClientListeners();

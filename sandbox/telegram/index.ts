@@ -18,6 +18,8 @@
  *     telegram.answer('getMe', async ({ proceed }) => ({ ...await proceed(), first_name: 'Somebody' }));
  *     telegram.sending.hold(); telegram.sending.fail(error); telegram.transfers.hold();
  *
+ * `answerLate` has everything take as long as in reality.
+ *
  * Or let Telegram itself be strict with the user: `restrictForSpam`, `delayOwnershipTransfers`.
  *
  * `requests/` holds the answers, one file a family of requests; `account/` what they read and change.
@@ -62,6 +64,11 @@ export interface SandboxTelegram {
   shapeFaults(): string[];
   /** Waits until the method has been requested `count` times in total; once by default. */
   arrived(method: string, count?: number): Promise<void>;
+  /**
+   * Makes every request that the library cannot answer by itself, every message and every file take 0.15 to 0.6 s, each
+   * its own time, until the returned function is called.
+   */
+  answerLate(seed: number): () => void;
   /** Replaces the answers to the method, all or the next `times`, until the returned function is called. */
   answer(method: string, answer: ScriptedAnswer, times?: number): () => void;
   /** Delays the method's requests to Telegram until the returned function is called. */
@@ -171,6 +178,7 @@ export function createTelegram(options: TelegramOptions): SandboxTelegram {
     requests: (method) => script.named(method),
     shapeFaults: () => [...telegram.shapeFaults],
     arrived: (method, count = 1) => script.arrived(method, count),
+    answerLate: (seed) => telegram.distance.far(seed, 150, 600),
     answer: (method, answer, times = Number.POSITIVE_INFINITY) => script.add(method, times, answer),
     hold: (method) => script.hold(method),
     fail,

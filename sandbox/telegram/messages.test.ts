@@ -119,6 +119,22 @@ describe('a message', () => {
     expect((await client.send('getChat', { chat_id: friendId })).last_message?.id).toBe(last.message.id);
   });
 
+  it('arrives in order however late, while the library tells at once what it knows', async () => {
+    telegram.answerLate(1);
+    const order: string[] = [];
+    const note = (name: string) => () => void order.push(name);
+    const asked = client.send('getUserFullInfo', { user_id: friendId }).then(note('asked'));
+    const words = ['one', 'two', 'three', 'four', 'five'];
+    const sent = [];
+    for (const word of words) sent.push((await write(word)).id);
+    await client.send('getChat', { chat_id: friendId }).then(note('known'));
+    await asked;
+    expect(order).toEqual(['known', 'asked']);
+    await client.until('updateMessageSendSucceeded', ({ old_message_id }) => old_message_id === sent.at(-1));
+    const arrived = client.heard('updateMessageSendSucceeded').map(({ old_message_id }) => old_message_id);
+    expect(arrived).toEqual(sent);
+  });
+
   it('of somebody else counts as unread until it has been seen, and moves the chat up', async () => {
     await client.send('loadChats', { limit: 100 });
     const friend = telegram.as(friendId);

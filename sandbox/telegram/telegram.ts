@@ -1,5 +1,6 @@
 import { type Clock, systemClock } from '../../src/shared/concurrency';
 import type { TelegramObject, TelegramParameters } from '../../src/telegram/port';
+import { createDistance } from '../distance';
 import { RequestScript } from '../script';
 import { createSignal } from '../signals';
 import type { World } from '../world/types';
@@ -41,6 +42,7 @@ export class Telegram {
   readonly clock: Clock;
   readonly devices = new Set<Device>();
   readonly script = new RequestScript<RecordedRequest, ScriptedAnswer>((request) => request._);
+  readonly distance = createDistance();
   /** The errors in requests that the real library would have misread. */
   readonly shapeFaults: string[] = [];
   /** Fires whenever a device's authorization state changes. */
@@ -54,6 +56,7 @@ export class Telegram {
   private readonly sessions = new Map<string, { userId: number; hasEnded: boolean; session: Td.session }>();
   private expectsUser: boolean;
   private lastSession = 0;
+  private lastMessageArrived = Promise.resolve();
 
   constructor({ world, clock = systemClock, signedIn = false }: TelegramOptions) {
     this.index = new WorldIndex(world);
@@ -167,6 +170,12 @@ export class Telegram {
   /** Transfers a message or a file, unless a test delays or fails it. */
   async travel(cargo: Cargo): Promise<void> {
     await new Promise((resolve) => setImmediate(resolve));
+    const crossed = this.distance.cross();
+    if (cargo === 'message') {
+      // messages never overtake each other
+      this.lastMessageArrived = this.lastMessageArrived.then(() => crossed);
+      await this.lastMessageArrived;
+    } else await crossed;
     await this.script.released(cargo);
     const answer = await this.script.take(cargo)?.({
       request: { _: cargo },
@@ -183,6 +192,7 @@ export class Telegram {
       this.shapeFaults.push(fault);
       throw invalid(fault);
     }
+    if (!device.ownKnowledge.covers(request)) await this.distance.cross();
     await this.script.released(request._);
     if (device.isClosed()) throw new Refusal(500, 'Request aborted'); // it never got here
     const scripted = this.script.take(request._);

@@ -125,7 +125,7 @@ describe('a message', () => {
     const note = (name: string) => () => void order.push(name);
     const asked = client.send('getUserFullInfo', { user_id: friendId }).then(note('asked'));
     const words = ['one', 'two', 'three', 'four', 'five'];
-    const sent = [];
+    const sent: number[] = [];
     for (const word of words) sent.push((await write(word)).id);
     await client.send('getChat', { chat_id: friendId }).then(note('known'));
     await asked;

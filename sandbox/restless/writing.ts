@@ -91,7 +91,7 @@ async function formatWord(page: Page, word: string, isLink: boolean): Promise<En
   if (!isBeforeCaret) return;
   for (const _letter of word) await page.keyboard.press('Shift+ArrowLeft');
   await page.keyboard.press(isLink ? 'Control+k' : 'Control+b');
-  const url = `https://${word.replace('vu', 'link')}.invalid`;
+  const url = `https://${word.replace('vu', 'link')}.invalid/`;
   const form = page.getByLabel('Link URL', { exact: true });
   if (isLink && (await form.isVisible())) {
     await form.fill(url);

@@ -11,6 +11,7 @@ import { Briefing, type DeviceMemory } from './briefing';
 import { eraseSession, openSession, type StoredSession, writeSession } from './device-storage';
 import { EventQueue } from './event-queue';
 import { firstUpdates } from './first-updates';
+import { asPassedOn } from './library';
 import { OwnKnowledge } from './own-knowledge';
 import { depart } from './references';
 import { invalid, Refusal } from './refusal';
@@ -62,7 +63,7 @@ export class Device implements TelegramClient {
       this.later(async () => {
         try {
           const answer = this.prepare(
-            await this.telegram.answer(copy, this, () => answerRequest(copy, this)),
+            await this.telegram.answer(copy, this, () => answerRequest(asPassedOn(copy), this)),
           );
           settle(() => resolve(answer as TelegramObject));
         } catch (error) {

@@ -84,6 +84,8 @@ export interface SandboxTelegram {
    * Makes the device's session, or the password, too new for an ownership transfer, for that many seconds.
    */
   delayOwnershipTransfers(tooNew: 'session' | 'password', seconds: number): void;
+  /** Makes Telegram trim drafts as it trims messages, which is not documented, until the returned function is called. */
+  trimDrafts(): () => void;
   /** Acts as another person; with the user's own id, as the user's phone. */
   as(userId: Id): Acts;
   /**
@@ -191,6 +193,12 @@ export function createTelegram(options: TelegramOptions): SandboxTelegram {
     },
     delayOwnershipTransfers(tooNew, seconds) {
       telegram.ownershipDelay = { tooNew, until: telegram.clock.now() + seconds * 1000 };
+    },
+    trimDrafts() {
+      telegram.trimsDrafts = true;
+      return () => {
+        telegram.trimsDrafts = false;
+      };
     },
     as: (userId) => actsOf(telegram.userAccount, userId),
     loseSightOf(id) {

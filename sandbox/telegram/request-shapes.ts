@@ -1,10 +1,9 @@
 import { readFileSync } from 'node:fs';
 import { createRequire } from 'node:module';
-import { getTdjson } from 'prebuilt-tdlib';
-import * as tdl from 'tdl';
 import { isRecord } from '../../src/shared/records';
 import type { TelegramObject } from '../../src/telegram/port';
 import { toInstalledShape } from '../../src/telegram/tdlib';
+import { askLibrary } from './library';
 
 /**
  * The beginning of the library's error for a request that it cannot parse; one that it can parse fails
@@ -21,13 +20,8 @@ export function faultOf(request: TelegramObject): string | null {
   return refusalOf(installed) ?? ignoredFields(installed, installed._)[0] ?? null;
 }
 
-let isConfigured = false;
-
 function refusalOf(request: TelegramObject): string | null {
-  if (!isConfigured) tdl.configure({ tdjson: getTdjson(), verbosityLevel: 0 });
-  isConfigured = true;
-  const answer = tdl.execute(request as never) as TelegramObject | null;
-  const message = String(answer?.message);
+  const message = String(askLibrary(request)?.message);
   return message.startsWith(UNREADABLE) ? message : null;
 }
 

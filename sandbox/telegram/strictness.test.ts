@@ -160,6 +160,33 @@ it('answers an edit only once there is a connection, after its update', async ()
   expect(await answered).toBe(1);
 });
 
+it('stores texts as its library cleans them, with their formats', async () => {
+  const bold = { _: 'textEntity', offset: 12, length: 4, type: { _: 'textEntityTypeBold' } } as const;
+  const text = { _: 'formattedText', text: ' a\tb\r\n\u202ac\u030a **bold** \n', entities: [bold] } as const;
+  const input_message_text = { _: 'inputMessageText', text } as const;
+  const place = { chat_id: ownGroupId };
+  const save = async () => {
+    await client.send('setChatDraftMessage', {
+      ...place,
+      draft_message: { _: 'draftMessage', input_message_text } as never,
+    });
+    return (await client.send('getChat', place)).draft_message?.input_message_text;
+  };
+  const cleaned = { text: ' a b\nc **bold** \n', entities: [{ ...bold, offset: 9 }] };
+  const trimmed = { text: 'a b\nc **bold**', entities: [{ ...bold, offset: 8 }] };
+  expect(await save()).toMatchObject({ text: cleaned });
+  telegram.trimDrafts();
+  expect(await save()).toMatchObject({ text: trimmed });
+  const sent = await client.send('sendMessage', {
+    ...place,
+    input_message_content: input_message_text,
+  } as never);
+  expect(sent.content).toMatchObject({ text: trimmed });
+  const title = 'The\tteam';
+  await client.send('setChatTitle', { ...place, title });
+  expect((await client.send('getChat', place)).title).toBe('The team');
+});
+
 it('gives 64-bit numbers as text', async () => {
   const input_message_text = { _: 'inputMessageText', text: { _: 'formattedText', text: 'Later' } } as const;
   const draft_message = { _: 'draftMessage', input_message_text, effect_id: 0 } as never;

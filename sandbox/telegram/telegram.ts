@@ -51,6 +51,7 @@ export class Telegram {
   readonly correspondents = new Set<(message: Td.message, from: Account) => void>();
   /** What is too new for an ownership transfer by the user, and until when, in milliseconds. */
   ownershipDelay: { tooNew: 'session' | 'password'; until: number } | null = null;
+  trimsDrafts = false;
   private readonly accounts = new Map<number, Account>();
   private readonly memories = new Map<string, DeviceMemory>();
   private readonly sessions = new Map<string, { userId: number; hasEnded: boolean; session: Td.session }>();

@@ -2,6 +2,7 @@ import type { Account } from '../account';
 import type { Chat } from '../account/chats';
 import { isOrdinary, type Letter } from '../account/mail';
 import { hasRight } from '../account/rights';
+import { toFormatted } from '../account/text';
 import { toCaption, writeContent } from '../account/writing';
 import type { Device } from '../device';
 import { invalid } from '../refusal';
@@ -224,10 +225,16 @@ export const sendingRequests = {
     const input = draft?.input_message_text;
     if (draft && input?._ !== 'inputMessageText')
       throw invalid('Input message content type must be InputMessageText');
-    const isEmpty = input?._ === 'inputMessageText' && !input.text.text && !draft?.reply_to;
+    const text = input?._ === 'inputMessageText' ? input.text : null;
+    const stored = text && device.telegram.trimsDrafts ? toFormatted(text) : text;
     const kept =
-      draft && !isEmpty
-        ? { ...draft, effect_id: String(draft.effect_id ?? 0), date: device.account.now() } // whatever date was sent
+      draft && (stored?.text || draft.reply_to)
+        ? {
+            ...draft,
+            input_message_text: { ...input, text: stored } as Td.inputMessageText,
+            effect_id: String(draft.effect_id ?? 0),
+            date: device.account.now(), // whatever date was sent
+          }
         : undefined;
     device.account.setDraft(chat, topicOf(chat, request), kept);
     return ok;

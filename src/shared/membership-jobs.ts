@@ -91,9 +91,6 @@ export const nonRetryableMembershipErrorCodes: readonly string[] = [
   'supergroup_resolution_failed',
   'membership_changed',
   'not_mutual_contact',
-  'banned',
-  'in_too_many_chats',
-  'chat_full',
 ];
 
 export const isRetryableMembershipFailure = (errorCode: string): boolean =>

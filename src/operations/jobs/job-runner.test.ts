@@ -372,20 +372,26 @@ describe('refusals', () => {
     expect(core.page.received('td:bulkMembershipJobsChanged')).toHaveLength(told);
   });
 
-  it('does not ask again for somebody whom only a mutual contact may add', async () => {
-    const refusals: Record<number, string> = { 2: 'USER_NOT_MUTUAL_CONTACT', 3: 'CHAT_MEMBER_ADD_FAILED' };
+  it('asks again where the user can help, but not for somebody whom only a mutual contact may add', async () => {
+    const refusals: Record<number, string> = {
+      2: 'USER_NOT_MUTUAL_CONTACT',
+      3: 'USER_KICKED',
+      4: 'USER_CHANNELS_TOO_MUCH',
+      5: 'USERS_TOO_MUCH',
+    };
     react = ({ userIds }) => {
       const refused = userIds.find((id) => refusals[id]);
       if (refused) refuse(refusals[refused]!);
     };
-    const jobId = await create({ userIds: users(4) });
+    const jobId = await create({ userIds: users(5) });
     await run();
-    expect(jobs.get(jobId)).toMatchObject({ failedAssignments: 2, retryableFailedAssignments: 1 });
+    expect(jobs.get(jobId)).toMatchObject({ failedAssignments: 4, retryableFailedAssignments: 3 });
     changes.length = 0;
+    delete refusals[3]; // the ban is lifted
     jobs.retryFailures(jobId);
     await run();
-    expect(changes.map(({ userIds }) => userIds)).toEqual([[3]]);
-    expect(outcome(jobId)).toEqual(['completed', 2, 2, 0]);
+    expect(changes.flatMap(({ userIds }) => userIds)).not.toContain(2);
+    expect(outcome(jobId)).toEqual(['completed', 2, 3, 0]);
   });
 
   it.each(['Chat not found', 'Chat is deactivated'])(

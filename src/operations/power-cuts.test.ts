@@ -211,7 +211,7 @@ it.each(
     await program.session.quit();
   });
 
-  const title = `Cut ${moment} ${step}`;
+  const title = `Cut ${moment}\t${step}`; // Telegram makes a space of the tab
   const create = async () => {
     const command = { kind: 'create', organizationId, subgroupId, title } as const;
     const { error } = await program.session.ask('org:chatWorkflow', { requestId: randomUUID(), ...command });

@@ -1,5 +1,6 @@
 import type { AccountStoreGuard } from '../../core/account';
 import { type Db, durably, prepared } from '../../services/sqlite';
+import { isSameToTelegram } from '../../shared/telegram-text';
 import type { ChatCommand } from '../../shared/workspace-commands';
 import type { SendRequest } from '../../telegram/requests';
 
@@ -103,7 +104,7 @@ export class GroupCreation {
     for (const chat_id of chatIds) {
       const chat = await send('getChat', { chat_id }).catch(nullIfRefused); // deleted meanwhile
       if (chat?.type._ !== 'chatTypeSupergroup' || chat.type.is_channel) continue;
-      if (!chatId && chat.title !== title) continue;
+      if (!chatId && !isSameToTelegram(chat.title, title)) continue;
       const { supergroup_id } = chat.type;
       const { date, status } = await send('getSupergroup', { supergroup_id });
       if (status._ !== 'chatMemberStatusCreator' || this.isTaken(command, chat_id)) continue;

@@ -77,7 +77,7 @@ describe('a change of a topic', () => {
   const muted = (mute_for: number) => ({ use_default_mute_for: false, mute_for });
 
   it.each<[string, object, object]>([
-    ['editForumTopic', { name: 'Ideas' }, { info: info({ name: 'Ideas' }) }],
+    ['editForumTopic', { name: 'New\tideas' }, { info: info({ name: 'New ideas' }) }],
     ['toggleForumTopicIsPinned', { is_pinned: true }, { is_pinned: true }],
     ['toggleForumTopicIsClosed', { is_closed: true }, { info: info({ is_closed: true }) }],
     [

@@ -1,13 +1,14 @@
 import { flag } from '../../services/sqlite';
 import { isRecord, parseRecord } from '../../shared/records';
 import type { ForumTopicRow } from '../../shared/telegram-records';
+import { isSameToTelegram } from '../../shared/telegram-text';
 
 type Fields = Record<string, unknown>;
 
 /** Whether the stored topic shows what the request of that name has changed. */
 const shownChanges = new Map<string, (topic: ForumTopicRow, fields: Fields) => boolean>([
   ['createForumTopic', () => true],
-  ['editForumTopic', (topic, { name }) => topic.name === name],
+  ['editForumTopic', (topic, { name }) => isSameToTelegram(topic.name ?? '', String(name))],
   ['toggleForumTopicIsPinned', (topic, { is_pinned }) => flag(topic.isPinned) === is_pinned],
   ['toggleForumTopicIsClosed', (topic, { is_closed }) => flag(topic.isClosed) === is_closed],
   ['toggleGeneralForumTopicIsHidden', (topic, { is_hidden }) => flag(topic.isHidden) === is_hidden],

@@ -1,4 +1,5 @@
 import type * as Td from 'tdlib-types';
+import { isSameToTelegram } from '../../../shared/telegram-text';
 import { invokeOrThrow, toTelegramTime } from '../../telegram/data';
 
 const SEARCH_LIMIT = 50;
@@ -15,7 +16,7 @@ export async function findCreatedChat(title: string, sinceMs: number): Promise<n
   const isOwnCreation = ({ content, date, is_outgoing, is_channel_post }: Td.message) =>
     creationNotices.includes(content._) && (is_outgoing || is_channel_post) && date >= since;
   const found = chats.find(
-    (chat) => chat.title === title && chat.last_message && isOwnCreation(chat.last_message),
+    (chat) => isSameToTelegram(chat.title, title) && chat.last_message && isOwnCreation(chat.last_message),
   );
   return found?.id ?? null;
 }

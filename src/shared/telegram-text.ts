@@ -1,0 +1,12 @@
+/**
+ * Whether Telegram stores both texts as the same one. Its library replaces or removes some characters, and what is around a text
+ * does not last. Whatever was written here is compared by this with what Telegram has.
+ */
+export function isSameToTelegram(one: string, other: string): boolean {
+  return one === other || asStored(one) === asStored(other);
+}
+
+const REMOVED = /[\r\u2028-\u202e]|\u030a|\u0333|\u033f/g;
+const REPLACED_BY_SPACE = /(?!\n)\p{Cc}/gu;
+
+const asStored = (text: string) => text.replace(REMOVED, '').replace(REPLACED_BY_SPACE, ' ').trim();

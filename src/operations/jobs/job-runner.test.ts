@@ -38,6 +38,8 @@ let react: (change: Change) => void | number[] | Promise<void>;
 let unseen: number[];
 /** Everybody's status in every chat; empty while Telegram does not tell it. */
 let standing: string;
+/** The user's own status in basic groups. */
+let ownStanding: string;
 /** The chats' log; null for a user who may not read it. */
 let log: object[] | null;
 /** How long Telegram's time is on its way, in milliseconds. */
@@ -48,7 +50,10 @@ async function invoke(request: TelegramObject): Promise<object> {
   if (request._ === 'getChat') {
     return { type: { _: 'chatTypeBasicGroup', basic_group_id: request.chat_id === basicGroup ? 3 : 0 } };
   }
-  if (request._ === 'getBasicGroup') return { upgraded_to_supergroup_id: 3 };
+  if (request._ === 'getBasicGroup') {
+    const isActive = -Number(request.basic_group_id) !== basicGroup;
+    return { is_active: isActive, status: { _: ownStanding }, upgraded_to_supergroup_id: isActive ? 0 : 3 };
+  }
   if (request._ === 'createSupergroupChat') return { id: supergroup };
   if (request._ === 'getChatMember')
     return standing ? { status: { _: standing } } : refuse('CHANNEL_PRIVATE');
@@ -88,7 +93,7 @@ beforeEach(async () => {
   core.activate('1000');
   core.account.taskDrain.start();
   [signedInAs, changes, react, unseen] = [1000, [], () => {}, []];
-  [standing, log, timeDelayMs] = ['chatMemberStatusMember', null, 0];
+  [standing, ownStanding, log, timeDelayMs] = ['chatMemberStatusMember', 'chatMemberStatusMember', null, 0];
   startRunner();
 });
 afterEach(() => core.dispose());
@@ -498,15 +503,38 @@ describe('the workspaces decide before every request', () => {
 });
 
 describe('nothing is done twice, or for nothing', () => {
-  it.each(['chatMemberStatusBanned', 'chatMemberStatusLeft'])(
-    'and nobody is "removed" whose status is %s: that would lift a ban',
-    async (status) => {
+  it.each([
+    ['chatMemberStatusBanned', supergroup * 1e10],
+    ['chatMemberStatusLeft', supergroup * 1e10],
+    ['chatMemberStatusLeft', chat],
+  ])(
+    'and nobody is "removed" whose status is %s in %i: that may lift a ban, or need a right that the user lacks',
+    async (status, chatId) => {
       standing = status;
-      const removal = await create({ action: 'remove', chatIds: [supergroup * 1e10] });
+      const removal = await create({ action: 'remove', chatIds: [chatId] });
       await run();
       expect([changes, outcome(removal)]).toEqual([[], ['completed', 1, 0, 0]]);
     },
   );
+
+  it('but a basic group that only seems to be empty is asked', async () => {
+    standing = 'chatMemberStatusLeft';
+    react = ({ chatId }) => {
+      standing = 'chatMemberStatusMember'; // as the supergroup tells
+      if (chatId === basicGroup) refuse('Chat is deactivated');
+    };
+    const fromUpgraded = await create({ action: 'remove', chatIds: [basicGroup] });
+    await run();
+    [standing, ownStanding] = ['chatMemberStatusLeft', 'chatMemberStatusLeft'];
+    react = () => refuse('Have no access to the chat');
+    const fromLeft = await create({ action: 'remove', chatIds: [chat] });
+    await run();
+    expect(changes.map(({ chatId }) => chatId)).toEqual([basicGroup, supergroup, chat]);
+    expect([outcome(fromUpgraded), outcome(fromLeft)]).toEqual([
+      ['completed', 1, 0, 0],
+      ['completed', 0, 1, 0],
+    ]);
+  });
 
   const invited = (user_id: number, ageS: number) => ({
     date: Math.floor(core.clock.now() / 1000) - ageS,
@@ -559,7 +587,7 @@ describe('a request whose answer is lost', () => {
   it.each(cases)('is looked up after a restart also when its job was cancelled (%s, %s)', async (...it) => {
     const [action, status, done] = it;
     holdNext();
-    const jobId = await create({ action, chatIds: [basicGroup, otherChat] });
+    const jobId = await create({ action, chatIds: [chat, otherChat] });
     await run(0);
     jobs.cancel(jobId);
     jobs.stop();
@@ -577,7 +605,7 @@ describe('a request whose answer is lost', () => {
       if (changes.length === 3) standing = `chatMemberStatus${status}`;
       refuse('Request timeout');
     };
-    const jobId = await create({ action, chatIds: [basicGroup] });
+    const jobId = await create({ action });
     await run();
     expect([outcome(jobId), changes.length]).toEqual([['completed', done, 1 - done, 0], 3]);
   });

@@ -35,8 +35,7 @@ export async function findSettled(
     return members;
   };
   if (action === 'remove') {
-    // A basic group has no bans, and refuses to remove an outsider.
-    if (isBasicGroup(chatId) && startedAtMs === null) return [];
+    if (!(await showsMembers(send, chatId))) return [];
     const members = await findMembers();
     return userIds.filter((id) => !members.includes(id));
   }
@@ -45,7 +44,12 @@ export async function findSettled(
   return userIds.filter((id) => added.includes(id));
 }
 
-const isBasicGroup = (chatId: string) => Number(chatId) >= MIN_BASIC_GROUP_ID;
+/** A basic group seems to be empty after the user has left it, or once it has become a supergroup. */
+async function showsMembers(send: SendRequest, chatId: string): Promise<boolean> {
+  if (Number(chatId) < MIN_BASIC_GROUP_ID) return true;
+  const group = await send('getBasicGroup', { basic_group_id: -Number(chatId) }).catch(() => null);
+  return group?.is_active === true && isInside(group.status);
+}
 
 /**
  * Returns whom the user has added since then. Only a supergroup has such a log, and only for its administrators.

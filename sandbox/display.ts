@@ -18,7 +18,10 @@ const LAST_DISPLAY = 30_000;
 export async function ensureDisplay(): Promise<Display> {
   const { DISPLAY, WAYLAND_DISPLAY } = process.env;
   if (process.platform !== 'linux' || DISPLAY || WAYLAND_DISPLAY) return { env: {}, release: () => {} };
+  return startVirtualDisplay().catch(startVirtualDisplay); // on a busy machine, a server now and then ends at once
+}
 
+async function startVirtualDisplay(): Promise<Display> {
   // A server that picks its own number takes the lowest, which one that is ending may still use.
   const display = randomInt(FIRST_DISPLAY, LAST_DISPLAY);
   // It reports on descriptor 3 when it is ready for windows, and keeps running when the last one closes.
@@ -35,6 +38,7 @@ export async function ensureDisplay(): Promise<Display> {
     throw new Error('There is no display, and no virtual one: install the package xvfb', { cause: error });
   });
   const ended = once(server, 'exit').then(([code]) => {
+    process.removeListener('exit', stop);
     throw new Error(`The virtual display ended at once (exit code ${code})`);
   });
   const told = server.stdio[3] as Readable;

@@ -18,6 +18,7 @@ export default defineConfig({
     testTimeout: 30_000, // ms; on a busy machine loading a test's modules alone can take seconds
     hookTimeout: 30_000,
     expect: { poll: { timeout: 15_000 } },
+    onStackTrace: (_error, { file }) => !file.endsWith('sandbox/hand.ts'), // it is behind every click
     projects: [
       {
         extends: true,

@@ -84,7 +84,7 @@ it('reorders the pins of a category by a drag and by the keyboard, and unpins no
 
   await row(first).dragTo(row(second), { force: true });
   await expect.poll(async () => (await shownIds()).slice(0, 2), PATIENCE).toEqual([second, first]);
-  expect((await listed()).pinned).toEqual([second, first, person]);
+  await expect.poll(async () => (await listed()).pinned, PATIENCE).toEqual([second, first, person]);
 
   const changes = app.telegram.requests('setPinnedChats').length;
   await row(second).hover();
@@ -138,7 +138,7 @@ it('creates a folder, takes a dropped chat, renames it and deletes it', async ()
   await railEntry(/^All Chats/)
     .and(app.page.locator('[aria-pressed="true"]'))
     .waitFor();
-  expect(await railEntry(/^Crew/).count()).toBe(0);
+  await railEntry(/^Crew/).waitFor({ state: 'detached' });
 }, 90_000);
 
 it('opens the first result by Enter, also before it is there, and nothing without a result', async () => {

@@ -63,7 +63,6 @@ async function openInfo(chatId: string) {
 async function save(title: string) {
   await dialog(title).getByRole('button', { name: 'Save' }).click();
   await dialog(title).waitFor({ state: 'detached' });
-  await app.page.mouse.move(0, 0); // the next button may stand in the same place, where a press at once is not taken for it
 }
 
 it("sends nothing for views saved untouched, and the creator's changes for the others", async () => {
@@ -182,8 +181,8 @@ it('tags, removes and adds a member, and tells of a refused addition', async () 
   await others.click({ button: 'right' });
   await menuItem('Remove from chat').click();
   await button('Remove').click();
+  await expect.poll(() => memberOf(stays), patience).toMatchObject({ status: { _: 'chatMemberStatusLeft' } });
   await others.waitFor({ state: 'detached' });
-  expect(await memberOf(stays)).toMatchObject({ status: { _: 'chatMemberStatusLeft' } });
 
   const { first_name, last_name } = (await ask('getUser', { user_id: comes })) as Td.user;
   const name = `${first_name} ${last_name}`.trim();
@@ -335,8 +334,7 @@ it('leaves an untouched administrator alone, and adds an exception that ends', a
         .click();
       await save('Add Administrator');
     }
-    // By key: so soon after "Save", a click in the same place would pass for a double click.
-    await button('Done').press('Enter');
+    await button('Done').click();
 
     await row('Permissions').click();
     await row('Exceptions').click();

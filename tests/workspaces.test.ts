@@ -118,7 +118,6 @@ it('follows fifty people into a subgroup’s chats, pauses, resumes, and retries
   await button('Pause').click();
   await sees(/Telegram chats · paused/);
   release();
-  await page.mouse.move(0, 0); // a press at once on what replaces "Pause" is ignored
   await button('Resume').click();
   await sees(/Telegram chats · completed/);
   await sees('100/100 assignments');

@@ -4,6 +4,7 @@ import axe from 'axe-core';
 import type { Locator, Page } from 'playwright-core';
 import { restOfAnimations } from '../catalogue/animations';
 import { watchFaults } from '../faults';
+import { pressLikeAPerson } from '../hand';
 import type * as Sandbox from '../launch';
 import type { WorldOptions } from '../world';
 
@@ -49,6 +50,7 @@ export async function takeTour(
   const readFaults = watchFaults(app);
   const complaints = new Set<string>();
   page.setDefaultTimeout(STEP_TIMEOUT_MS);
+  pressLikeAPerson(page);
 
   const show: Guide['show'] = async (name, pose) => {
     for (const [sizeName, size] of Object.entries(sizes)) {

@@ -2,6 +2,7 @@
 import { exposeBridge } from '../src/core/bridge/bridge';
 import { channelKinds } from '../src/core/bridge/channel-kinds';
 import type { ShellPageEnd } from '../src/platform/page-end';
+import { pressRecord } from './press-record';
 
 declare const shellPageEnd: ShellPageEnd;
 
@@ -20,6 +21,7 @@ Object.defineProperty(window, 'sandbox', {
   value: {
     invoke: (channel: string, ...args: unknown[]) => shellPageEnd.invoke(channel, ...args),
     send: (channel: string, ...args: unknown[]) => shellPageEnd.send(channel, ...args),
+    pressRecord,
   },
 });
 

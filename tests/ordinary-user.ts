@@ -1,8 +1,9 @@
 import { execFileSync } from 'node:child_process';
-import { chownSync, mkdtempSync, rmSync } from 'node:fs';
+import { chownSync, mkdirSync, mkdtempSync, rmSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { ForksPoolWorker, type PoolOptions, type PoolRunnerInitializer } from 'vitest/node';
+import { PICTURE_FOLDER } from './failure-report.ts';
 
 const USER = 'nobody';
 /**
@@ -51,7 +52,8 @@ class OrdinaryUserWorker extends ForksPoolWorker {
     private readonly user: User,
   ) {
     const home = mkdtempSync(join(tmpdir(), 'zulvo-user-'));
-    chownSync(home, user.uid, user.gid);
+    mkdirSync(PICTURE_FOLDER, { recursive: true });
+    for (const folder of [home, PICTURE_FOLDER]) chownSync(folder, user.uid, user.gid);
     super({
       ...options,
       env: { ...options.env, HOME: home, TMPDIR: home },

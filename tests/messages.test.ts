@@ -43,6 +43,16 @@ async function receive(words: Words) {
   return { message, row };
 }
 
+/** In one step, since rows come and go while the list scrolls. */
+const isInView = (text: string) =>
+  list().evaluate((log, sought) => {
+    const view = log.getBoundingClientRect();
+    return [...log.querySelectorAll('[data-message-id]')].some((row) => {
+      const { top, bottom } = row.getBoundingClientRect();
+      return row.textContent.includes(sought) && top < view.bottom && bottom > view.top;
+    });
+  }, text);
+
 /** The browser records the ranges that were played, so this also works when a busy machine checks late. */
 const hasPlayed = (media: Locator) =>
   expect.poll(() => media.evaluate(({ played }: HTMLMediaElement) => played.length > 0)).toBe(true);
@@ -277,20 +287,40 @@ it('leaves unread what the user has not seen: while they are away, and below the
   const lines = Array.from({ length: 60 }, (_, index) => friend.send(friendId, `Line ${index + 1}`));
   await page.getByRole('button', { name: 'Scroll to bottom' }).waitFor();
   await page.keyboard.press('Escape');
-  /** In one step, since rows come and go while the list scrolls. */
-  const isInView = (text: string) =>
-    list().evaluate((log, sought) => {
-      const view = log.getBoundingClientRect();
-      return [...log.querySelectorAll('[data-message-id]')].some((row) => {
-        const { top, bottom } = row.getBoundingClientRect();
-        return row.textContent.includes(sought) && top < view.bottom && bottom > view.top;
-      });
-    }, text);
   await expect.poll(() => isInView('Line 20')).toBe(true);
   expect([lastRead() < lines[40]!.id, await isInView('Line 60')]).toEqual([true, false]);
 
   await page.getByRole('button', { name: 'Scroll to bottom' }).click();
   await expect.poll(lastRead).toBe(lines.at(-1)!.id);
+});
+
+it('shows an album from its beginning, and goes on with the next message', async () => {
+  const friendId = outside.world.telegram.privateChatIds[2]!;
+  const friend = app.telegram.as(friendId);
+  for (let line = 1; line <= 40; line++) friend.send(friendId, `Line ${line}`);
+  await app.page.evaluate((id) => {
+    location.hash = `/?chatId=${id}`;
+  }, friendId);
+  await list().getByText('Line 40').waitFor();
+  const pictures = Array.from({ length: 10 }, () =>
+    friend.send(friendId, { kind: 'photo' }, { albumId: '7' }),
+  );
+  const album = list().locator(`[data-message-id="${pictures.at(-1)!.id}"]`);
+  const distanceFromTop = () =>
+    album.evaluate((row) =>
+      Math.round(row.getBoundingClientRect().top - row.closest('[role="log"]')!.getBoundingClientRect().top),
+    );
+  await expect.poll(distanceFromTop).toBe(0);
+
+  // Those that come at once still belong to the news.
+  let count = 0;
+  const isLastInView = async () => {
+    count += 1;
+    friend.send(friendId, `Question ${count}`);
+    await list().getByText(`Question ${count}`).waitFor();
+    return isInView(`Question ${count}`);
+  };
+  await expect.poll(isLastInView, { interval: 1000 }).toBe(true);
 });
 
 it('draws none of the shown messages anew when older ones come in above', async () => {

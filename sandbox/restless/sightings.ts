@@ -52,7 +52,7 @@ export const allowReading = ({ page }: SandboxApp, chatId?: number, lastId?: num
     [chatId, lastId] as const,
   );
 
-/** Describes every message that counts as read although it was never on the screen while the user was there. */
+/** Describes every message that counts as read although it was never on the screen. */
 export async function findUnseenRead({ page }: SandboxApp, { ask }: Phone): Promise<string[]> {
   const unseen = await page.evaluate(async () => {
     await new Promise((resolve) => requestAnimationFrame(() => requestAnimationFrame(resolve)));
@@ -136,7 +136,6 @@ function watch(steps: {
     const isOpening = place !== `${openId} ${topic}` || log?.ariaBusy === 'true';
     place = `${openId} ${topic}`;
     if (isOpening) forget(({ chatId }) => chatId === openId);
-    if (!document.hasFocus()) return;
     const isInView = (row: Element) => {
       const { top, bottom } = row.getBoundingClientRect();
       return bottom > list.top && top < list.bottom + steps.COVERED_PX;
@@ -151,7 +150,6 @@ function watch(steps: {
       forget((other) => other.chatId === chatId && (isLed ? other.id <= id : other.id === id));
     }
   };
-  addEventListener('focus', look);
   // Right after each frame, when the page is as it was painted.
   const lookOn = () => {
     look();

@@ -1,18 +1,11 @@
-import { useEffect, useEffectEvent, useLayoutEffect, useMemo, useRef, useState } from 'react';
+import { useMemo, useState } from 'react';
 import type * as Td from 'tdlib-types';
 import { formatCount } from '../../foundation/format';
 import { ArrowDown, ArrowLeft } from '../../foundation/icons';
 import { useUserStore } from '../../foundation/stores';
 import { EmptyState, IconButton, useEscape, useFocusSuccession } from '../../foundation/ui';
 import { MessageContextMenuManager } from '../../messages/actions';
-import {
-  messageRows,
-  moveFocusByKey,
-  ReaderPlace,
-  useHeldView,
-  useSeenRows,
-  useSpokenMessages,
-} from '../../messages/list';
+import { messageRows, moveFocusByKey, useFollowedEnd, useSpokenMessages } from '../../messages/list';
 import { MessageRow } from '../../messages/row';
 import { useTelegramUpdate } from '../../telegram/data';
 import { MessageTime } from '../../telegram/media';
@@ -55,7 +48,17 @@ function Comments({ thread, chat, comments, onNearStart }: Discussion & { onNear
   const rootPost = discussedPost(thread);
   const rows = useMemo(() => comments.map(({ id }) => ({ key: String(id) })), [comments]);
   const last = comments.at(-1);
-  const scroll = useReadingPlace(onNearStart, rows);
+  const [isAtBottom, setAtBottom] = useState(true);
+  const scroll = useFollowedEnd({
+    rows,
+    startsAtEnd: true,
+    followsEnd: true,
+    isOpening: false,
+    showFrom: (index) =>
+      scroll.scrollerRef.current?.querySelector(`[data-row="${rows[index]?.key}"]`)?.scrollIntoView(),
+    onNearStart,
+    onAtBottomChange: setAtBottom,
+  });
   useFocusSuccession(scroll.scrollerRef, messageRows);
   const speak = useSpokenMessages();
   useTelegramUpdate('updateNewMessage', { chatId: thread.chat_id }, ({ message }) => {
@@ -108,7 +111,7 @@ function Comments({ thread, chat, comments, onNearStart }: Discussion & { onNear
             ))}
           </div>
         </div>
-        {!scroll.isAtBottom && (
+        {!isAtBottom && (
           <IconButton
             size="sm"
             className={styles.toBottom}
@@ -121,61 +124,6 @@ function Comments({ thread, chat, comments, onNearStart }: Discussion & { onNear
       </div>
     </MessageContextMenuManager>
   );
-}
-
-/**
- * Starts at the end, and stays there until the reader scrolls up; sending a comment scrolls back to the end.
- */
-function useReadingPlace(onNearStart: () => void, rows: readonly { key: string }[]) {
-  const scrollerRef = useRef<HTMLDivElement>(null);
-  const contentRef = useRef<HTMLDivElement>(null);
-  const [place] = useState(() => new ReaderPlace(true));
-  const [isAtBottom, setAtBottom] = useState(true);
-  const isHeld = useHeldView(scrollerRef, rows.at(-1)?.key);
-  const seen = useSeenRows(scrollerRef, rows);
-
-  const moveToEnd = () => {
-    const scroller = scrollerRef.current!;
-    scroller.scrollTop = scroller.scrollHeight;
-    place.broughtTo(scroller);
-  };
-  const keepAtEnd = useEffectEvent(() => {
-    if (!place.isPinned || isHeld) return;
-    const passedOver = seen.findPassedOver();
-    if (passedOver === null) return moveToEnd();
-    place.isPinned = false;
-    scrollerRef.current?.querySelector(`[data-row="${rows[passedOver]!.key}"]`)?.scrollIntoView();
-  });
-  useLayoutEffect(() => {
-    if (!isHeld) keepAtEnd();
-  }, [isHeld]);
-  useLayoutEffect(() => {
-    const observer = new ResizeObserver(() => keepAtEnd());
-    for (const element of [scrollerRef.current!, contentRef.current!]) observer.observe(element);
-    return () => observer.disconnect();
-  }, []);
-  function scrollToEnd() {
-    place.isPinned = true;
-    seen.passAll();
-    moveToEnd();
-  }
-
-  function onScroll() {
-    const scroller = scrollerRef.current!;
-    place.scrolled(scroller, true);
-    const { isAtBottom: isThere, isNearStart } = place.update(scroller, isHeld);
-    setAtBottom(isThere);
-    if (isNearStart) onNearStart();
-  }
-  // New comments below the view cause no scroll event.
-  const onRowsDrawn = useEffectEvent(onScroll);
-  // biome-ignore lint/correctness/useExhaustiveDependencies: see above
-  useEffect(() => {
-    const frame = requestAnimationFrame(() => onRowsDrawn());
-    return () => cancelAnimationFrame(frame);
-  }, [rows]);
-
-  return { scrollerRef, contentRef, isAtBottom, onScroll, scrollToEnd };
 }
 
 function RootPost({ message }: { message: Td.message }) {

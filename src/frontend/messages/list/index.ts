@@ -1,7 +1,5 @@
 /** The scrolling list of a chat's messages. */
 export { MessageList } from './MessageList';
-export { ReaderPlace } from './readerPlace';
 export { messageRows, moveFocusByKey } from './rowKeys';
-export { useHeldView } from './useHeldView';
-export { useSeenRows } from './useSeenRows';
+export { useFollowedEnd } from './useFollowedEnd';
 export { useSpokenMessages } from './useSpokenMessages';

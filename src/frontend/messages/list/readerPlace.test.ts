@@ -28,6 +28,17 @@ it('stays at the end when what is below the list goes and comes back, larger, be
   expect(place.isPinned).toBe(false);
 });
 
+it('tells a reader who comes to the end from a list that has gone there', () => {
+  const place = new ReaderPlace(true);
+  place.broughtTo(view(4500));
+  expect(place.scrolled(view(4500), true)).toBe(false);
+  expect(place.scrolled(view(4500, 6000), true)).toBe(false);
+  place.broughtTo(view(5500, 6000));
+  expect(place.scrolled(view(5500, 6000), true)).toBe(false);
+  expect(place.scrolled(view(5000, 6000), true)).toBe(false);
+  expect(place.scrolled(view(5500, 6000), true)).toBe(true);
+});
+
 it('lets go of the end once for each jump, and does not take the end of a stretch for the newest', () => {
   const place = new ReaderPlace(true);
   const jump = {};

@@ -17,6 +17,9 @@ export class ReaderPlace {
   private isAtBottom: boolean | null = null;
   private top = 0;
   private height = 0;
+  private isAway = false;
+  /** The list has stopped by itself, and the reader has not touched it since. */
+  private isWaiting = false;
   private lastJump: object | null = null;
 
   /** `isPinned`: the view is at the end, and stays there when rows are added or grow. */
@@ -27,28 +30,57 @@ export class ReaderPlace {
     return this.isAtBottom === null;
   }
 
+  /** Whether the list goes on by itself, now or with the next message. */
+  get followsNews(): boolean {
+    return this.isPinned || this.isWaiting;
+  }
+
+  /** The view stops before its end, at news that is higher than it. */
+  stop(): void {
+    this.isPinned = false;
+    this.isWaiting = true;
+  }
+
+  /** The reader uses the list, and goes on by themselves if it has stopped. */
+  stay(): void {
+    this.isWaiting = false;
+  }
+
+  /** Lets a view that has stopped follow the end again. */
+  goOn(): void {
+    this.isPinned ||= this.isWaiting;
+    this.isWaiting = false;
+  }
+
   /** Returns true once for each jump, which also unpins the view from the end. */
   jumps(jump: object): boolean {
     if (jump === this.lastJump) return false;
     this.lastJump = jump;
-    this.isPinned = false;
+    this.isPinned = this.isWaiting = false;
     return true;
   }
 
   /**
    * Only scrolling up unpins the view: growing rows also increase the distance to the end. A view whose height changes is
-   * scrolled by the browser.
+   * scrolled by the browser. Returns whether the reader has come to the end by themselves.
    */
-  scrolled(view: View, followsEnd: boolean): void {
-    if (isAtEnd(view)) this.isPinned = followsEnd;
-    else if (view.scrollTop < this.top && view.clientHeight === this.height) this.isPinned = false;
+  scrolled(view: View, followsEnd: boolean): boolean {
+    const { isAway } = this;
+    if (isAtEnd(view)) {
+      this.isPinned = followsEnd;
+      this.isWaiting = false;
+    } else if (view.scrollTop < this.top && view.clientHeight === this.height) {
+      this.isPinned = false;
+    }
     this.broughtTo(view);
+    return isAway && !this.isAway;
   }
 
   /** Called after the list itself has scrolled. */
-  broughtTo({ scrollTop, clientHeight }: View): void {
-    this.top = scrollTop;
-    this.height = clientHeight;
+  broughtTo(view: View): void {
+    this.top = view.scrollTop;
+    this.height = view.clientHeight;
+    this.isAway = !isAtEnd(view);
   }
 
   /**

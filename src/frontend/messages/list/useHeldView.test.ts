@@ -21,7 +21,7 @@ function openList() {
   });
   return {
     row: scroller.firstElementChild as HTMLElement,
-    movePointer: () => scroller.dispatchEvent(new Event('pointermove')),
+    movePointer: (init?: PointerEventInit) => scroller.dispatchEvent(new PointerEvent('pointermove', init)),
     receive: (last: number) => rerender({ last }),
     isHeld: () => result.current,
   };
@@ -40,6 +40,17 @@ it('holds the view from the first message after a move of the pointer until it r
   wait(600);
   expect(list.isHeld()).toBe(true);
   wait(200);
+  expect(list.isHeld()).toBe(false);
+});
+
+it('holds the view while text is being selected, however still the hand is', () => {
+  const list = openList();
+  list.movePointer({ buttons: 1 });
+  list.receive(2);
+  wait(60_000);
+  expect(list.isHeld()).toBe(true);
+  window.dispatchEvent(new Event('pointerup'));
+  wait(100);
   expect(list.isHeld()).toBe(false);
 });
 

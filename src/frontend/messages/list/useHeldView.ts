@@ -8,15 +8,19 @@ const ROW_IN_USE = '[data-message-id]:is([data-selectable], [data-state="open"])
 
 /**
  * Returns whether the list must stay in place although new rows have come: they came while messages were selected,
- * a row's menu was open or the pointer had just moved over the list, and one of these is still true.
+ * a row's menu was open, text was being selected or the pointer had just moved over the list, and one of these is still
+ * true.
  */
 export function useHeldView(scrollerRef: RefObject<HTMLElement | null>, lastRow: unknown): boolean {
   const movedAt = useRef(Number.NEGATIVE_INFINITY);
+  const isDragging = useRef(false);
   const [known, setKnown] = useState(lastRow);
   const [isHeld, setHeld] = useState(false);
 
   const isInUse = () =>
-    performance.now() - movedAt.current < AIMING_MS || scrollerRef.current?.querySelector(ROW_IN_USE) != null;
+    isDragging.current ||
+    performance.now() - movedAt.current < AIMING_MS ||
+    scrollerRef.current?.querySelector(ROW_IN_USE) != null;
 
   if (lastRow !== known) {
     setKnown(lastRow);
@@ -24,12 +28,19 @@ export function useHeldView(scrollerRef: RefObject<HTMLElement | null>, lastRow:
   }
 
   useEffect(() => {
-    const scroller = scrollerRef.current;
-    const onMove = () => {
+    const listening = new AbortController();
+    const { signal } = listening;
+    const onMove = ({ buttons }: PointerEvent) => {
       movedAt.current = performance.now();
+      isDragging.current = buttons > 0;
     };
-    scroller?.addEventListener('pointermove', onMove);
-    return () => scroller?.removeEventListener('pointermove', onMove);
+    const onEnd = () => {
+      isDragging.current = false;
+    };
+    scrollerRef.current?.addEventListener('pointermove', onMove, { signal });
+    window.addEventListener('pointerup', onEnd, { signal });
+    window.addEventListener('pointercancel', onEnd, { signal });
+    return () => listening.abort();
   }, [scrollerRef]);
 
   const release = useEffectEvent(() => {

@@ -1,23 +1,15 @@
 import { type RefObject, useEffect, useEffectEvent, useLayoutEffect, useRef } from 'react';
-import { isUserHere, onUserPresence } from '../../foundation/kit';
 import { usePersistentViewActive } from '../../foundation/ui';
+import { SIGHT } from '../row';
 import { isAtEnd } from './readerPlace';
+import type { Row } from './useFollowedEnd';
 
-interface Row {
-  /** The `data-row` of its element. */
-  key: string;
-}
-
-/** Of a row that counts as seen, at least this share is in view. */
-const VISIBLE_SHARE = 0.1;
 /** What more news pushes out of view sooner than this was not seen. */
-const GLANCE_MS = 400;
+const LOOK_MS = 1000;
 
-/** Everything down to the last row that was in view. */
+/** All rows down to the last that was in view at that time. */
 interface Sight {
   rows: readonly Row[];
-  isEnd: boolean;
-  /** When the list has followed to these rows; long ago if the user has scrolled there. */
   since: number;
 }
 
@@ -33,7 +25,7 @@ function findFirstNew(rows: readonly Row[], seen: readonly Row[]): number {
 interface SeenRows {
   /** Returns the first new row, if a view that goes to the end would pass it over before it was seen. */
   findPassedOver(): number | null;
-  /** Takes all rows as seen: the user has chosen to go to the end. */
+  /** Takes all rows as seen: the user has gone to the end. */
   passAll(): void;
 }
 
@@ -44,53 +36,49 @@ interface SeenRows {
 export function useSeenRows(
   scrollerRef: RefObject<HTMLElement | null>,
   rows: readonly Row[],
-  isOpening = false,
+  isOpening: boolean,
 ): SeenRows {
   const isShown = usePersistentViewActive();
   /** The last one that lasted, and those after it. */
   const sights = useRef<readonly Sight[]>([]);
   const passAll = () => {
-    sights.current = [{ rows, isEnd: true, since: Number.NEGATIVE_INFINITY }];
+    sights.current = [{ rows, since: Number.NEGATIVE_INFINITY }];
   };
-  const note = (inView: readonly Row[], isEnd: boolean) => {
-    const now = performance.now();
-    const hasFollowed = isEnd && sights.current.at(-1)?.isEnd;
-    const lasting = sights.current.findLastIndex(({ since }) => now - since >= GLANCE_MS);
-    const sight = { rows: inView, isEnd, since: hasFollowed ? now : Number.NEGATIVE_INFINITY };
-    sights.current = [...sights.current.slice(Math.max(lasting, 0)), sight];
+  const findLasting = () => sights.current.findLastIndex(({ since }) => performance.now() - since >= LOOK_MS);
+  const note = (inView: readonly Row[]) => {
+    const sight = { rows: inView, since: performance.now() };
+    sights.current = [...sights.current.slice(Math.max(findLasting(), 0)), sight];
   };
-  const readSeen = () =>
-    sights.current.findLast(({ since }) => performance.now() - since >= GLANCE_MS)?.rows ?? [];
+  const readSeen = () => sights.current[findLasting()]?.rows ?? [];
   const wasOpening = useRef(true);
   useLayoutEffect(() => {
     if (wasOpening.current) passAll();
     wasOpening.current = isOpening;
   });
 
-  const findRow = ({ key }: Row) =>
-    scrollerRef.current?.querySelector<HTMLElement>(`[data-row="${CSS.escape(key)}"]`);
+  const findRow = ({ key }: Row) => scrollerRef.current?.querySelector<HTMLElement>(`[data-row="${key}"]`);
 
   const look = useEffectEvent(() => {
     const scroller = scrollerRef.current;
-    if (!scroller || !isShown || !isUserHere()) return;
-    if (isAtEnd(scroller)) return note(rows, true);
+    // Another program may have the focus while this window stands beside it.
+    if (!scroller || !isShown || document.hidden) return;
+    if (isAtEnd(scroller)) return note(rows);
     const firstNew = findFirstNew(rows, readSeen());
-    const { bottom } = scroller.getBoundingClientRect();
+    const end = scroller.getBoundingClientRect().bottom - SIGHT.belowEndPx;
     const last = rows.findLastIndex((row, index) => {
-      const box = index >= firstNew && findRow(row)?.getBoundingClientRect();
-      return box && box.top + VISIBLE_SHARE * box.height < bottom;
+      // Without the headings above it.
+      const box = index >= firstNew && findRow(row)?.lastElementChild?.getBoundingClientRect();
+      return box && box.top + SIGHT.share * box.height < end;
     });
-    if (last >= 0) note(rows.slice(0, last + 1), false);
+    if (last >= 0) note(rows.slice(0, last + 1));
   });
   useEffect(() => {
-    const scroller = scrollerRef.current;
+    const listening = new AbortController();
+    const { signal } = listening;
     const onLook = () => look();
-    scroller?.addEventListener('scroll', onLook);
-    const stopListening = onUserPresence(onLook);
-    return () => {
-      scroller?.removeEventListener('scroll', onLook);
-      stopListening();
-    };
+    scrollerRef.current?.addEventListener('scroll', onLook, { signal });
+    document.addEventListener('visibilitychange', onLook, { signal });
+    return () => listening.abort();
   }, [scrollerRef]);
   // biome-ignore lint/correctness/useExhaustiveDependencies: rows may come into view without a scroll.
   useEffect(() => {

@@ -3,3 +3,4 @@ export { AlbumGrid } from './AlbumGrid';
 export type { InlineKeyboardState } from './InlineKeyboardMarkup';
 export { MessageRow } from './MessageRow';
 export { isServiceMessage } from './serviceTexts';
+export { SIGHT } from './useMessageBubbleData';

@@ -13,7 +13,8 @@ import {
 } from '../../telegram/data';
 import { changeMessage, MESSAGE_CHANGES } from '../history';
 
-const VISIBLE_SHARE = 0.1;
+/** A message is seen once this share of it has come further into the list than its first line needs. */
+export const SIGHT = { share: 0.1, belowEndPx: 20 };
 
 interface MessageBubbleData {
   /** The message, including changes received since it was passed in. */
@@ -119,7 +120,7 @@ function useMessageVisibilityWatch(messages: readonly Td.message[], place: RowPl
         unwatch?.();
         unwatch = entries.at(-1)?.isIntersecting ? watch() : undefined;
       },
-      { threshold: VISIBLE_SHARE },
+      { threshold: SIGHT.share, scrollMargin: `0px 0px ${-SIGHT.belowEndPx}px` },
     );
     observer.observe(ref.current);
     return () => {

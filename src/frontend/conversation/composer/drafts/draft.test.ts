@@ -156,6 +156,16 @@ it.each([
   expect([shown(), refusedMessage(draft.state.getState())?.content.text]).toEqual([left, waiting]);
 });
 
+it('lets a text that was replaced on the phone go on waiting after a restart', async () => {
+  const { clock, device, type, hear } = openDraft();
+  type('Shall we go by train?');
+  await clock.advance(3000);
+  hear('I would rather stay at home');
+  const { draft, shown } = openDraft({ device, clock, runId: 'next' });
+  const waiting = refusedMessage(draft.state.getState())?.content.text;
+  expect([shown(), waiting]).toEqual(['', 'Shall we go by train?']);
+});
+
 it('lets a refused text wait no longer once the phone has sent it', () => {
   const { draft, type } = openDraft();
   type('on my way');

@@ -27,8 +27,8 @@ export type DraftRecord = Omit<ComposerDraft, 'updatedAt'>;
 /** Everything that would be lost if the page closed; null if there is nothing. */
 export function recordOfDraft(state: DraftState, isOfChat: boolean, runId: string): DraftRecord | null {
   const { content, reply, changedAt, savedAt, telegram, saves, outgoing, editedMessageId } = state;
-  // Telegram does not store the topic of the replied message, and refused messages are merged into the text.
-  const needsWords = !isOnTelegram(state) || reply?.topicId !== undefined || outgoing.length > 0;
+  // Telegram does not store the topic of the replied message, and messages without an answer return to the text.
+  const needsWords = !isOnTelegram(state) || reply?.topicId !== undefined || !outgoing.every(isWaiting);
   const hasWords = isOfChat ? needsWords : !isBlank(content);
   const attachments = readyFiles(state.files);
   const edits = state.edits.filter(isChanged);
@@ -49,7 +49,9 @@ interface RestoredDraft {
   interrupted: readonly OutgoingMessage[];
 }
 
-/** Puts messages whose result is unknown back into the draft. */
+const isWaiting = ({ isRefused }: OutgoingMessage) => isRefused;
+
+/** Puts messages whose result is unknown back into the text. Those that the user has seen waiting go on waiting. */
 export function restoreDraft(record: ComposerDraft | undefined, runId: string): RestoredDraft {
   if (!record) return { state: EMPTY_DRAFT, interrupted: [] };
   const { text, attachments, updatedAt } = record;
@@ -68,8 +70,9 @@ export function restoreDraft(record: ComposerDraft | undefined, runId: string): 
     editedMessageId: (details?.runId === runId && details.editedMessageId) || null,
     outgoing,
   };
-  const interrupted = outgoing.filter(({ request }) => request && details?.runId === runId);
-  for (const { id } of outgoing.filter((message) => !interrupted.includes(message)).reverse())
+  const unanswered = outgoing.filter((message) => !isWaiting(message));
+  const interrupted = unanswered.filter(({ request }) => request && details?.runId === runId);
+  for (const { id } of unanswered.filter((message) => !interrupted.includes(message)).reverse())
     state = reduceDraft(state, { type: 'returned', id }, updatedAt);
   return { state, interrupted };
 }

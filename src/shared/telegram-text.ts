@@ -9,4 +9,7 @@ export function isSameToTelegram(one: string, other: string): boolean {
 const REMOVED = /[\r\u2028-\u202e]|\u030a|\u0333|\u033f/g;
 const REPLACED_BY_SPACE = /(?!\n)\p{Cc}/gu;
 
-const asStored = (text: string) => text.replace(REMOVED, '').replace(REPLACED_BY_SPACE, ' ').trim();
+/** The text as Telegram is sure to have it, however it was written. */
+export function asStored(text: string): string {
+  return text.replace(REMOVED, '').replace(REPLACED_BY_SPACE, ' ').trim();
+}

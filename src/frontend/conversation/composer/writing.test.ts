@@ -1,8 +1,10 @@
 import type * as Td from 'tdlib-types';
 import { expect, it } from 'vitest';
+import { asPassedOn } from '../../../../sandbox/telegram/library';
 import { createRandom, type Random } from '../../../../sandbox/world/random';
 import { ManualClock } from '../../../shared/concurrency';
 import type { MessagingSendRequest, MessagingSendResult } from '../../../shared/telegram-conversations';
+import { isSameToTelegram } from '../../../shared/telegram-text';
 import type { ComposerDraft } from '../../foundation/stores';
 import { deferred, scriptBridge } from '../../foundation/testing';
 import { ALL_SEND_RIGHTS, attachmentFromPath, plainFormattedText } from '../../telegram/content';
@@ -31,6 +33,10 @@ const OUTSIDE_STEPS = new Set([
   'repeatOldDraft',
   'tellOfSaves',
 ]);
+
+/** What is pasted brings characters with it that Telegram changes. */
+const GAPS = [' ', ' ', '\t', '\n', '\r\n'];
+const ENDINGS = ['', '', '', ' ', '\n', '\u202c'];
 
 type Words = { text: string; replyTo: number | null };
 type StoredDraft = Words & { date: number };
@@ -62,8 +68,11 @@ class World {
   private wordCount = 0;
   private lastMessageId = 2;
   private run = 'run 0';
+  /** Whether Telegram does so is not documented. */
+  private readonly trimsDrafts: boolean;
 
   constructor(readonly random: Random) {
+    this.trimsDrafts = random.chance(0.5);
     for (const id of [1, 2, 3]) {
       const messages = new Map([
         [1, 'first'],
@@ -81,7 +90,9 @@ class World {
   readonly steps: Record<string, (place: Place) => void | Promise<void>> = {
     type: ({ page }) => {
       const { text } = shownContent(page.draft.state.getState());
-      page.draft.dispatch({ type: 'typed', content: plainFormattedText(`${text} ${this.newWord()}`.trim()) });
+      const gap = text && this.random.pick(GAPS);
+      const content = plainFormattedText(text + gap + this.newWord() + this.random.pick(ENDINGS));
+      page.draft.dispatch({ type: 'typed', content });
     },
     pause: () => this.clock.advance(this.random.pick([300, 1500])),
     leave: ({ page }) => {
@@ -146,7 +157,8 @@ class World {
         if (this.random.chance(0.5)) this.sendFromPhone(place, shorter);
         else this.saveFromPhone(place, shorter);
         const old = refusedMessage(draft.state.getState());
-        if (old?.content.text === text) draft.dispatch({ type: 'confirmed', id: old.id });
+        if (old && isSameToTelegram(old.content.text, text))
+          draft.dispatch({ type: 'confirmed', id: old.id });
         else if (!isAdopted) return; // lost
         this.forget(last);
       }),
@@ -274,6 +286,14 @@ class World {
     return null;
   }
 
+  /** Whether drafts are saved again and again though nobody writes any more. */
+  async isSavingOn(): Promise<boolean> {
+    await this.clock.advance(60_000);
+    await this.settle();
+    await this.clock.advance(60_000);
+    return this.answers.length > 0;
+  }
+
   /** Waits until every request has its response and nothing is pending. */
   async settle(): Promise<void> {
     let idleRounds = 0;
@@ -288,14 +308,16 @@ class World {
     }
   }
 
+  /** Unlike the others: a text that resembles another one may be a correction of it. */
   private newWord(): string {
-    const word = `_${++this.wordCount}__`;
+    const letters = Array.from({ length: 8 }, () => this.random.pick([...'abcdefghijklmnopqrstuvwxyz']));
+    const word = `_${letters.join('')}${++this.wordCount}__`;
     this.words.add(word);
     return word;
   }
 
   private forget(text: string, kept = ''): void {
-    for (const word of text.split(/\s/)) if (!kept.includes(word)) this.words.delete(word);
+    for (const word of this.words) if (text.includes(word) && !kept.includes(word)) this.words.delete(word);
   }
 
   private open(place: Place): Place['page'] {
@@ -313,7 +335,8 @@ class World {
       reply,
     }) => {
       const { promise, resolve } = deferred<boolean>();
-      const text = content.text.trim();
+      const passedOn = asPassedOn(content.text);
+      const text = this.trimsDrafts ? passedOn.trim() : passedOn;
       const give = (isTaken: boolean) => {
         if (isTaken) {
           place.draft = text ? { text, replyTo: reply?.messageId ?? null, date: clock.now() } : null;
@@ -406,7 +429,10 @@ class World {
     const { promise, resolve } = deferred<MessagingSendResult>();
     const { text } = params.input_message_content as Td.inputMessageText;
     const give = (isTaken: boolean) => {
-      if (isTaken) place.messages.set(Number(params.message_id), text.text);
+      if (isTaken) {
+        place.messages.set(Number(params.message_id), asPassedOn(text.text).trim());
+        this.tellMessage(place, Number(params.message_id));
+      }
       const result = isTaken ? { _: 'message' } : { error: 'REFUSED' };
       resolve({ result, draftCleanupError: null } as MessagingSendResult);
     };
@@ -447,6 +473,7 @@ it(
       story.push('settle');
       await world.settle();
       check();
+      if (await world.isSavingOn()) expect.fail(`Seed ${seed}: saves on and on after\n${story.join('\n')}`);
       // Refused messages wait for the user.
       while (world.places.some(({ page }) => refusedMessage(page.draft.state.getState())))
         for (const place of world.places) await world.steps.putBack!(place);

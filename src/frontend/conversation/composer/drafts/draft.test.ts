@@ -156,6 +156,20 @@ it.each([
   expect([shown(), refusedMessage(draft.state.getState())?.content.text]).toEqual([left, waiting]);
 });
 
+it('saves a text again ever more rarely when Telegram stores another one, and what is typed next at once', async () => {
+  const { clock, type, hear, saved, saveRemote } = openDraft();
+  saveRemote.mockImplementation(async ({ content }) => {
+    hear(content.text.replace('...', '…'));
+    return true;
+  });
+  type('Well...');
+  await clock.advance(60_000);
+  expect(saved().length).toBeLessThan(6);
+  type('Well... yes');
+  await clock.advance(1000);
+  expect(saved().at(-1)).toEqual(['Well... yes', undefined]);
+});
+
 it('lets a text that was replaced on the phone go on waiting after a restart', async () => {
   const { clock, device, type, hear } = openDraft();
   type('Shall we go by train?');
@@ -192,6 +206,7 @@ it.each([
   ['a saved text that a newer one from the phone replaces', 3000, 'Hi', 'Hi', 'a long sentence'],
   ['a text from the phone that comes while one writes', 500, 'Hi', 'a long sentence', 'Hi'],
   ['nothing of a text that the phone goes on with', 3000, 'a long sentence, really', undefined, undefined],
+  ['nothing of a text that Telegram has changed', 1500, 'a long\tsentence', 'a long sentence', undefined],
 ])('lets wait %s', async (_case, ms, fromPhone, left = fromPhone, waiting) => {
   const { clock, draft, type, hear, shown } = openDraft();
   type('a long sentence');

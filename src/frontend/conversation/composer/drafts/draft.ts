@@ -39,8 +39,8 @@ export class Draft {
   private holds = 0;
   private isSaving = false;
   private cancelSave: (() => void) | null = null;
-  /** How many saves have failed since the last change. */
-  private failures = 0;
+  /** How often the present words were saved. */
+  private attempts = 0;
   private isDisposed = false;
   private lastSent = { at: 0, version: 0 };
   private typedAt = 0;
@@ -82,7 +82,8 @@ export class Draft {
     const { runId, saveRemote } = this.storage;
     this.storage.writeLocal(recordOfDraft(after, saveRemote !== undefined, runId));
     if (after.changedAt === before.changedAt) return;
-    this.failures = 0;
+    // Telegram may store other words than these, and repeat them after each save.
+    if (after.content !== before.content || after.reply !== before.reply) this.attempts = 0;
     this.scheduleSave();
   }
 
@@ -134,7 +135,7 @@ export class Draft {
   private scheduleSave(): void {
     this.unschedule();
     if (!this.storage.saveRemote || !needsSaving(this.state.getState())) return;
-    this.cancelSave = this.clock.after(SAVE_DELAY_MS * 2 ** this.failures, () => this.flush());
+    this.cancelSave = this.clock.after(SAVE_DELAY_MS * 2 ** this.attempts, () => this.flush());
   }
 
   private unschedule(): void {
@@ -154,13 +155,13 @@ export class Draft {
     const isNews = !isBlank(content) || !isBlank(state.telegram.content);
     if (isNews) this.dispatch({ type: 'saving', draft });
     this.isSaving = true;
+    this.attempts += 1;
     const isSaved = !isNews || (await saveRemote(draft));
     this.isSaving = false;
     if (isSaved) this.dispatch({ type: 'saved', draft });
     if (this.cancelSave) return;
     if (isSaved) return this.flush();
     // Until then, Telegram and the user's other devices have an older text, which may have been sent since.
-    this.failures += 1;
     this.scheduleSave();
   }
 }

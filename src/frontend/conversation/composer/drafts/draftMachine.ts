@@ -1,5 +1,6 @@
 import type * as Td from 'tdlib-types';
 import type { MessagingSendRequest } from '../../../../shared/telegram-conversations';
+import { asStored, isSameToTelegram } from '../../../../shared/telegram-text';
 import { type ComposerAttachment, plainFormattedText } from '../../../telegram/content';
 
 /** The message that a draft replies to. */
@@ -163,7 +164,7 @@ export const EMPTY_DRAFT: DraftState = {
 };
 
 export function isBlank({ text }: Td.formattedText): boolean {
-  return text.trim() === '';
+  return asStored(text) === '';
 }
 
 export function isAwaited(file: DraftFile): file is AwaitedFile {
@@ -222,7 +223,7 @@ export function isOnTelegram(state: DraftState): boolean {
 /** Formats are ignored, since Telegram adds some itself. Telegram does not store a reply without text. */
 function isSameDraft(a: Words, b: Words): boolean {
   if (isBlank(a.content) || isBlank(b.content)) return isBlank(a.content) && isBlank(b.content);
-  return a.content.text === b.content.text && a.reply?.messageId === b.reply?.messageId;
+  return isSameToTelegram(a.content.text, b.content.text) && a.reply?.messageId === b.reply?.messageId;
 }
 
 /** What is being written, or null if that is nothing. */
@@ -267,12 +268,12 @@ function leaveEdit(state: DraftState): DraftState {
 
 /** Whether nothing of a text would be lost if the later one took its place. */
 function isContinued({ text }: Td.formattedText, later: string): boolean {
-  return later.trim().startsWith(text.trim());
+  return asStored(later).startsWith(asStored(text));
 }
 
 /** Whether a text may have become the other one, by corrections or by leaving out its end. */
 function isRevised({ text }: Td.formattedText, other: string): boolean {
-  const [a, b] = [text.trim(), other.trim()];
+  const [a, b] = [asStored(text), asStored(other)];
   const shorter = Math.min(a.length, b.length);
   let common = 0;
   while (common < shorter && a[common] === b[common]) common++;
@@ -404,7 +405,7 @@ export function reduceDraft(state: DraftState, event: DraftEvent, now: number): 
     }
 
     case 'sentElsewhere': {
-      const isSentText = ({ text }: Td.formattedText) => text.trim() === event.text.trim();
+      const isSentText = ({ text }: Td.formattedText) => isSameToTelegram(text, event.text);
       const isSettled = (message: OutgoingMessage) =>
         message.isRefused && message.files.length === 0 && isSentText(message.content);
       if (state.outgoing.some(isSettled))
@@ -490,7 +491,7 @@ export function reduceDraft(state: DraftState, event: DraftEvent, now: number): 
         return isUntouched ? ended : setAside(ended, `edit ${messageId}`, words);
       }
       // Telegram tells of an edit from here before it answers.
-      if (edit.savingOver && content.text === edit.content.text) return state;
+      if (edit.savingOver && isSameToTelegram(content.text, edit.content.text)) return state;
       const renewed = { ...edit, original: content };
       if (isUntouched && isShown && isOnScreen) return changeEdit(messageId, () => ({ ...renewed, content }));
       if (isUntouched || isContinued(edit.content, content.text)) return ended;

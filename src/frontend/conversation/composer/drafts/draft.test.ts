@@ -145,7 +145,8 @@ it('keeps what was written here when Telegram drops its draft, until those words
 
 it.each([
   ['gives up', 'finished', 'Could you bring the lanterns tomorrow?', '', undefined],
-  ['sets aside', 'finished with a correction', 'Could you carry the lanterns?', '', 'Could you bring the'],
+  ['gives up', 'finished with a correction', 'Could you carry the lanterns?', '', undefined],
+  ['gives up', 'corrected at its beginning', 'Would you bring the', '', undefined],
   ['sets aside', 'shortened', 'Could you bring', '', 'Could you bring the'],
   ['keeps', 'left for another', 'Ok, coming', 'Could you bring the', undefined],
 ])('%s a text that was %s on the phone and sent', async (_effect, _case, text, left, waiting) => {
@@ -176,8 +177,10 @@ it('lets a text that was replaced on the phone go on waiting after a restart', a
   await clock.advance(3000);
   hear('I would rather stay at home');
   const { draft, shown } = openDraft({ device, clock, runId: 'next' });
-  const waiting = refusedMessage(draft.state.getState())?.content.text;
-  expect([shown(), waiting]).toEqual(['', 'Shall we go by train?']);
+  const waiting = () => refusedMessage(draft.state.getState())?.content.text;
+  expect([shown(), waiting()]).toEqual(['', 'Shall we go by train?']);
+  draft.dispatch({ type: 'sentElsewhere', text: 'Shall we take the train?' });
+  expect(waiting()).toBeUndefined();
 });
 
 it('lets a refused text wait no longer once the phone has sent it', () => {
@@ -206,6 +209,7 @@ it.each([
   ['a saved text that a newer one from the phone replaces', 3000, 'Hi', 'Hi', 'a long sentence'],
   ['a text from the phone that comes while one writes', 500, 'Hi', 'a long sentence', 'Hi'],
   ['nothing of a text that the phone goes on with', 3000, 'a long sentence, really', undefined, undefined],
+  ['nothing of a text that the phone corrects', 3000, 'one longer sentence', undefined, undefined],
   ['nothing of a text that Telegram has changed', 1500, 'a long\tsentence', 'a long sentence', undefined],
 ])('lets wait %s', async (_case, ms, fromPhone, left = fromPhone, waiting) => {
   const { clock, draft, type, hear, shown } = openDraft();

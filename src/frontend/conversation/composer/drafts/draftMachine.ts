@@ -271,19 +271,40 @@ function isContinued({ text }: Td.formattedText, later: string): boolean {
   return asStored(later).startsWith(asStored(text));
 }
 
-/** Whether a text may have become the other one, by corrections or by leaving out its end. */
-function isRevised({ text }: Td.formattedText, other: string): boolean {
+/** What another device may have made of a text: the other one, if both begin and end alike. */
+function revisionOf({ text }: Td.formattedText, other: string) {
   const [a, b] = [asStored(text), asStored(other)];
   const shorter = Math.min(a.length, b.length);
-  let common = 0;
-  while (common < shorter && a[common] === b[common]) common++;
-  return common > shorter / 2;
+  let start = 0;
+  while (start < shorter && a[start] === b[start]) start++;
+  let end = 0;
+  while (end < shorter - start && a.at(-1 - end) === b.at(-1 - end)) end++;
+  const common = start + end;
+  const removed = a.slice(start, a.length - end);
+  // That device may not have had the end yet.
+  const lacksEnd = end === 0 && /\s/.test(removed) && removed.length > b.length - common;
+  return {
+    isRevised: common > shorter / 2,
+    /** Whether whoever revised it had all of it, and left out only what they did not want. */
+    isWhole: common > a.length / 2 && !lacksEnd,
+  };
+}
+
+/** Whether the message waits because of another text: Telegram has never refused it. */
+function hasGivenWay({ isRefused, request, files }: OutgoingMessage): boolean {
+  return isRefused === true && !request && files.length === 0;
 }
 
 /** Lets a text that has to give way to another one wait, unless that contains it. */
 function setAside(state: DraftState, id: string, { content, reply }: Words, successor = ''): DraftState {
   if (isContinued(content, successor)) return state;
   return { ...state, outgoing: [...state.outgoing, { id, content, reply, files: [], isRefused: true }] };
+}
+
+/** Lets what is written here wait when a text from another device takes its place, unless that was made of it. */
+function giveWay(state: DraftState, later: string): DraftState {
+  if (!needsSaving(state) && revisionOf(state.content, later).isWhole) return state;
+  return setAside(state, `replaced ${state.changedAt}`, state, later);
 }
 
 /** Takes over the draft that Telegram has, if it is newer than what was written here and nobody is writing. */
@@ -316,8 +337,7 @@ function hearDraft(state: DraftState, draft: TelegramDraft, writtenAt: number): 
     const kept = isNew ? setAside(next, `unused ${draft.date}`, draft, state.content.text) : next;
     return { ...kept, changedAt };
   }
-  const freed = state.isAdopted ? next : setAside(next, `replaced ${state.changedAt}`, state, content.text);
-  return { ...freed, ...adopted };
+  return { ...(state.isAdopted ? next : giveWay(next, content.text)), ...adopted };
 }
 
 /** `now` is in milliseconds since the epoch. */
@@ -407,7 +427,8 @@ export function reduceDraft(state: DraftState, event: DraftEvent, now: number): 
     case 'sentElsewhere': {
       const isSentText = ({ text }: Td.formattedText) => isSameToTelegram(text, event.text);
       const isSettled = (message: OutgoingMessage) =>
-        message.isRefused && message.files.length === 0 && isSentText(message.content);
+        (message.isRefused && message.files.length === 0 && isSentText(message.content)) ||
+        (hasGivenWay(message) && revisionOf(message.content, event.text).isWhole);
       if (state.outgoing.some(isSettled))
         state = { ...state, outgoing: state.outgoing.filter((message) => !isSettled(message)) };
       const { content, reply } = state;
@@ -417,8 +438,8 @@ export function reduceDraft(state: DraftState, event: DraftEvent, now: number): 
       }
       // Another device can only go on with a text that was saved. One that came from there is up to Telegram's draft.
       const isShared = !needsSaving(state) && !state.isAdopted;
-      if (!isSentText(content) && !(isShared && isRevised(content, event.text))) return state;
-      const { outgoing } = setAside(state, `replaced ${state.changedAt}`, state, event.text);
+      if (!isSentText(content) && !(isShared && revisionOf(content, event.text).isRevised)) return state;
+      const { outgoing } = giveWay(state, event.text);
       return write({ content: EMPTY_TEXT, reply: null, outgoing });
     }
     case 'heard':

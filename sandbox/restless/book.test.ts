@@ -21,6 +21,7 @@ it.each<[string, Partial<Entry>, Standing[], RegExp | null]>([
   ['a word that nobody finds', {}, [], /lost/],
   ['a word that the user has deleted', { mayBeGone: true }, [], null],
   ['a sent message that is still a draft', {}, [message, draft], /twice/],
+  ['a draft that also waits as not sent', {}, [{ ...draft, text: 'vu0001\nvu0001' }], /twice/],
   ['a word in another chat', { place: 'chat 8' }, [message], /stands in/],
   ['a word in another topic', { place: 'topic 3 in 7' }, [message], /stands in/],
   ['a new message written into an edited one', {}, [edited], /stands in/],

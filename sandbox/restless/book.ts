@@ -263,6 +263,8 @@ export function findFault(
   );
   if (plain) return `has lost its ${format!._} in ${plain.id}`;
   if (copies.length > 1) return `stands twice: ${copies.map(({ id }) => id).join(' and ')}`;
+  const doubled = copies.find(({ text }) => text.indexOf(word) !== text.lastIndexOf(word));
+  if (doubled) return `stands twice in ${doubled.id}`;
   return copies.length === 0 && place !== null && !mayBeGone ? 'is lost' : null;
 }
 

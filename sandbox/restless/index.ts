@@ -67,6 +67,7 @@ export async function runRestlessUser(
   let readFaults = watchFaults(app);
   await watchSightings(app);
   const random = createRandom(seed);
+  if (random.chance(0.5)) app.telegram.trimDrafts(); // it may or may not do so
   const companyRandom = createRandom(~seed);
   const stay = Math.min(MAX_STAY, steps / places.length);
   const roundsPerStay = Math.max(1, Math.floor(stay / STEPS_PER_ROUND));

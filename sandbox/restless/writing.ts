@@ -8,6 +8,9 @@ import { openChatId } from './places';
 const SLOWEST_LETTER_MS = 80;
 const SUBMIT_CHANCE = 0.5;
 const FORMAT_CHANCE = 0.3;
+const PASTE_CHANCE = 0.3;
+/** They come with pasted texts. Telegram replaces, removes or cuts them off. */
+const STRAY_CHARACTERS = ['\t', ' ', '\u202c'];
 /** They begin like entries of the menus: Delete, Pin, Archive, Leave. */
 const wordsOverMenus = ['dinner', 'please', 'are', 'later'];
 /** For a format to show. */
@@ -38,10 +41,11 @@ export async function writeWord(scene: Scene): Promise<string> {
   const { app, random, book, meanwhile } = scene;
   const { page } = app;
   await allowOverwriting(scene);
-  const [word, submits, formats] = [
+  const [word, submits, formats, pastes] = [
     book.newWord(),
     random.chance(SUBMIT_CHANCE),
     random.chance(FORMAT_CHANCE),
+    random.chance(PASTE_CHANCE),
   ];
   if (!(await page.evaluate(watchWriting, TEXT_FIELDS))) {
     // An entry that the mouse or the arrow keys have marked may be meant.
@@ -56,10 +60,11 @@ export async function writeWord(scene: Scene): Promise<string> {
     return `write ${ignored} over a menu`;
   }
   let entry: Entry | null = null;
+  let field: Field | null = null;
   for (const [index, letter] of [...word].entries()) {
     await page.keyboard.press(letter);
     if (index === 0) {
-      const field = await page.evaluate(() => (window as unknown as Watched).fieldOfWriting);
+      field = await page.evaluate(() => (window as unknown as Watched).fieldOfWriting);
       entry = field && book.add(app, word, field);
     }
     await delay(random.between(0, SLOWEST_LETTER_MS));
@@ -68,6 +73,8 @@ export async function writeWord(scene: Scene): Promise<string> {
   if (!entry) return `nowhere to write ${word}`;
   entry.fault = await page.evaluate(findTornWord, [word, TEXT_FIELDS] as const);
   if (formats) entry.format = await formatWord(page, word, random.chance(0.5));
+  const stray = pastes && field?.textId ? random.pick(STRAY_CHARACTERS) : '';
+  if (stray) await page.keyboard.insertText(stray);
   if (submits) {
     await page.evaluate(watchSending);
     await page.keyboard.press('Enter');
@@ -75,7 +82,8 @@ export async function writeWord(scene: Scene): Promise<string> {
       entry.fault ??= 'stays in the editor after Enter';
   }
   const format = entry.format ? ` as ${entry.format._}` : '';
-  return `write ${word}${format}${submits ? ' and Enter' : ''} in ${entry.field} (${entry.place})`;
+  const ending = (stray && ` and ${JSON.stringify(stray)}`) + (submits ? ' and Enter' : '');
+  return `write ${word}${format}${ending} in ${entry.field} (${entry.place})`;
 }
 
 /**

@@ -1,3 +1,4 @@
+import { history, undo } from 'prosemirror-history';
 import { type Command, EditorState, TextSelection } from 'prosemirror-state';
 import type * as Td from 'tdlib-types';
 import { describe, expect, it } from 'vitest';
@@ -11,6 +12,7 @@ import {
 } from './commands';
 import { findEmojiShortcode, findMention } from './completions';
 import { editorDocument, editorFormattedText } from './formattedText';
+import { UndoSteps } from './undoSteps';
 
 const entity = (offset: number, length: number, name: string, fields = {}) =>
   ({ _: 'textEntity', offset, length, type: { _: `textEntityType${name}`, ...fields } }) as Td.textEntity;
@@ -35,10 +37,11 @@ const cat = { customEmojiId: '77', emoji: '😺', previewUrl: null };
 const catEntity = (offset: number) => entity(offset, 2, 'CustomEmoji', { custom_emoji_id: '77' });
 
 function run(...commands: Command[]): EditorState {
-  let state = EditorState.create({ doc: editorDocument(formatted('')) });
+  let state = EditorState.create({ doc: editorDocument(formatted('')), plugins: [history()] });
+  const steps = new UndoSteps();
   for (const command of commands) {
     command(state, (transaction) => {
-      state = state.apply(transaction);
+      state = state.apply(steps.separate(transaction));
     });
   }
   return state;
@@ -116,6 +119,47 @@ it('keeps the formats of an edited message, and leaves to Telegram what it finds
   ];
   const doc = editorDocument(formatted('>Ann😺let #tag', ...kept, entity(10, 4, 'Hashtag')));
   expect(editorFormattedText(doc)).toEqual(formatted('>Ann😺let #tag', ...kept));
+});
+
+describe('what Undo takes back at once', () => {
+  const letters = (text: string) => [...text].map(type);
+  const erase = replaceBeforeCaret(1, '');
+  const compose =
+    (word: number, from: number, text: string): Command =>
+    (state, dispatch) => {
+      const tr = state.tr.insertText(text, from, state.doc.content.size);
+      dispatch?.(tr.setMeta('composition', word));
+      return true;
+    };
+
+  it.each<[string, Command[], string[]]>([
+    ['plain typing', [...letters('One'), type('\n'), ...letters('two')], ['']],
+    [
+      'an erased word, but not what was typed before',
+      [...letters('One two'), erase, erase, erase],
+      ['One two', ''],
+    ],
+    ['a corrected letter', [...letters('tow'), erase, erase, ...letters('wo')], ['tow', '']],
+    [
+      'a paste, but not what was typed on',
+      [...letters('a '), type('paste'), ...letters(' b')],
+      ['a paste', 'a ', ''],
+    ],
+    ['a text typed over all', [...letters('One'), select(0, 3), ...letters('xy')], ['One', '']],
+    ['emoji one by one', [replaceBeforeCaret(0, cat), replaceBeforeCaret(0, cat)], ['😺\u00a0', '']],
+    [
+      'composed words like typed ones',
+      [...letters('a'), compose(1, 1, 'n'), compose(1, 1, 'に'), compose(1, 1, '日本'), compose(2, 3, '語')],
+      [''],
+    ],
+    ['a word composed over all', [...letters('One'), compose(1, 0, 'n'), compose(1, 0, 'に')], ['One', '']],
+  ])('%s', (_name, commands, expected) => {
+    const texts = expected.map((_text, index) => {
+      const undone = Array.from({ length: index + 1 }, () => undo);
+      return run(...commands, ...undone).doc.textContent;
+    });
+    expect(texts).toEqual(expected);
+  });
 });
 
 it('marks a format as active only when the whole selection has it', () => {

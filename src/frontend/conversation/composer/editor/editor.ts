@@ -25,6 +25,7 @@ import {
 import type { TypedQuery } from './completions';
 import { editorCaretOffset, editorDocument, editorFormattedText } from './formattedText';
 import { schema } from './schema';
+import { UndoSteps } from './undoSteps';
 
 /** The callbacks of the editor. */
 export interface EditorOwner {
@@ -78,6 +79,7 @@ const plugins = [
 /** The editable element, independent of React. */
 export class Editor implements RichTextAreaHandle {
   private readonly view: EditorView;
+  private readonly undoSteps = new UndoSteps();
   private formats = NO_FORMATS;
   private saved: SelectionBookmark | null = null;
 
@@ -111,7 +113,7 @@ export class Editor implements RichTextAreaHandle {
     this.textId = textId;
     this.saved = null;
     const { state } = this.view;
-    this.view.updateState(isSameText ? state.apply(replaceAll(state, content)) : stateShowing(content));
+    this.view.updateState(isSameText ? this.stateAfter(replaceAll(state, content)) : stateShowing(content));
     this.reportFormats();
   }
 
@@ -178,7 +180,7 @@ export class Editor implements RichTextAreaHandle {
   private apply(transaction: Transaction): void {
     // After everything was deleted, typing starts without formats.
     if (transaction.docChanged && transaction.doc.content.size === 0) transaction.setStoredMarks(null);
-    const state = this.view.state.apply(transaction);
+    const state = this.stateAfter(transaction);
     this.view.updateState(state);
     this.saved = this.saved?.map(transaction.mapping) ?? null;
 
@@ -190,6 +192,10 @@ export class Editor implements RichTextAreaHandle {
       this.owner().onCaretChange?.(state.selection.empty ? caret : null);
     }
     this.reportFormats();
+  }
+
+  private stateAfter(transaction: Transaction): EditorState {
+    return this.view.state.apply(this.undoSteps.separate(transaction));
   }
 
   private reportFormats(): void {

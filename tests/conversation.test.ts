@@ -209,6 +209,25 @@ it('goes on at the caret when a busy page gets the focus back', async () => {
   await editor().fill('');
 });
 
+it('selects with the mouse beyond the edges of the message field', async () => {
+  const { keyboard, mouse } = app.page;
+  const selected = () => app.page.evaluate(() => String(getSelection()));
+  await editor().click();
+  for (let line = 1; line <= 15; line++) {
+    await keyboard.type(`line ${line}`);
+    await keyboard.press('Shift+Enter');
+  }
+  const { x, y, width, height } = (await editor().boundingBox())!;
+  await mouse.move(x + width / 2, y + height - 10);
+  await mouse.down();
+  await mouse.move(x - 50, y - 50, { steps: 10 }); // the browser scrolls what the mouse first moves in
+  await expect.poll(selected).toMatch(/^line 1\n/);
+  await mouse.up();
+  await keyboard.type('All');
+  await draft().toBe('All');
+  await editor().fill('');
+});
+
 it('is heard, answered and tidied up by keys alone', async () => {
   const { keyboard } = app.page;
   const { landmarks, userId, people, chats } = outside.world;

@@ -96,6 +96,8 @@ export class Editor implements RichTextAreaHandle {
       handleDOMEvents: {
         // When a closed dialog returns the focus, the browser would put the caret at the start of the text.
         focus: (view) => view.focus(),
+        // The browser selects: unlike the library, it follows the mouse outside the field, and scrolls along.
+        mousedown: () => true,
         keydown: (_view, event) => this.escape(event),
         paste: (_view, event) => this.paste(event),
         drop: (_view, event) => this.drop(event),

@@ -228,6 +228,41 @@ it('selects with the mouse beyond the edges of the message field', async () => {
   await editor().fill('');
 });
 
+it('takes custom emoji along with the copied text, and lets the user write between them', async () => {
+  const { keyboard } = app.page;
+  const text = 'Bring 🎉👍 home';
+  const { stickers } = await ask<Td.stickers>('getStickers', {
+    sticker_type: { _: 'stickerTypeCustomEmoji' },
+    query: '🎉',
+    limit: 1,
+  });
+  const { custom_emoji_id } = stickers[0]!.full_type as Td.stickerFullTypeCustomEmoji;
+  const type = { _: 'textEntityTypeCustomEmoji', custom_emoji_id };
+  const entities = [6, 8].map((offset) => ({ _: 'textEntity', offset, length: 2, type }));
+  const input_message_content = { _: 'inputMessageText', text: { _: 'formattedText', text, entities } };
+  await ask('sendMessage', { chat_id: Number(outside.world.landmarks.showcase), input_message_content });
+
+  const sent = message('Bring').last();
+  await expect.poll(() => sent.locator('svg, img, video').count()).toBe(2);
+  await sent.selectText();
+  await keyboard.press('Control+c');
+  await editor().click();
+  await keyboard.press('Control+v');
+  await draft().toBe(text);
+  await editor().fill('');
+
+  await sent.click({ button: 'right' });
+  await menuItem('Edit').click();
+  const emoji = editor().getByAltText('🎉');
+  const { x, y, width, height } = (await emoji.boundingBox())!;
+  await app.page.mouse.click(x + width - 3, y + height / 2);
+  await keyboard.type('two');
+  await keyboard.press('Enter');
+  await lastRequest('editMessageText').toMatchObject({
+    input_message_content: { text: { text: 'Bring 🎉two👍 home' } },
+  });
+});
+
 it('is heard, answered and tidied up by keys alone', async () => {
   const { keyboard } = app.page;
   const { landmarks, userId, people, chats } = outside.world;

@@ -88,7 +88,7 @@ function renderSegment(segment: TextSegment, onMentionClick?: MentionHandler): R
     case 'customEmoji':
       return (
         <span className={styles.customEmoji} data-custom-emoji-id={segment.customEmojiId}>
-          <CustomEmoji customEmojiId={segment.customEmojiId} size={CUSTOM_EMOJI_SIZE_PX} fallback={text} />
+          <CustomEmoji customEmojiId={segment.customEmojiId} size={CUSTOM_EMOJI_SIZE_PX} emoji={text} />
         </span>
       );
   }

@@ -8,7 +8,9 @@ interface CustomEmojiProps {
   customEmojiId: string;
   /** Width and height in pixels. */
   size: number;
-  /** Shown instead until the sticker is loaded, usually the ordinary emoji. */
+  /** The ordinary emoji in a text. It is shown until the sticker is loaded, and always copied and read aloud. */
+  emoji?: string;
+  /** Shown until the sticker is loaded, where there is no such emoji. */
   fallback?: ReactNode;
 }
 
@@ -20,13 +22,14 @@ function useCustomEmojiSticker(id: string): Td.sticker | undefined {
   return useFollow(id, { read: () => window.zulvo.chats.lookup.getCustomEmoji(id) }).value;
 }
 
-export function CustomEmoji({ customEmojiId, size, fallback }: CustomEmojiProps) {
+export function CustomEmoji({ customEmojiId, size, emoji, fallback }: CustomEmojiProps) {
   const sticker = useCustomEmojiSticker(customEmojiId);
   return (
     <span
       className={styles.customEmoji}
-      style={{ width: size, height: size, fontSize: size * FALLBACK_FONT_SCALE }}
+      style={{ width: size, height: size, fontSize: size * FALLBACK_FONT_SCALE, lineHeight: `${size}px` }}
     >
+      {emoji && <span className={styles.emojiText}>{emoji}</span>}
       {sticker ? <StickerPicture sticker={sticker} fallback={fallback} /> : fallback}
     </span>
   );

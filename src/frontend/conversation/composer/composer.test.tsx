@@ -520,6 +520,30 @@ describe('editing', () => {
     expect(sentTexts()).toMatchObject([{ text: 'unsent' }]);
   });
 
+  it('ends without a question or a request when nothing has changed', () => {
+    const entity = (name: string, offset: number, length: number) =>
+      ({ _: 'textEntity', offset, length, type: { _: `textEntityType${name}` } }) as Td.textEntity;
+    const entities = [
+      entity('Url', 0, 9),
+      entity('Italic', 0, 14),
+      entity('Bold', 0, 9),
+      entity('Hashtag', 10, 4),
+    ];
+    const content = { _: 'messageText', text: { text: 'a.example #tag', entities } } as const;
+    const { edit } = renderFooter(bridge, { chat: ann });
+    write('unsent');
+    for (const end of [() => click('Cancel editing'), () => press('Enter')]) {
+      edit(message(1, 10, { content }));
+      write('!');
+      press('z', { ctrlKey: true });
+      end();
+      expect(editor().textContent).toBe('unsent');
+      expect(screen.queryByRole('dialog')).toBeNull();
+    }
+    press('Enter');
+    expect([bridge.calls('messaging:edit'), sends()]).toEqual([[], []]);
+  });
+
   it('keeps a refused edit beside what is written since, and shows the unsent text for a reply', async () => {
     const { edit, reply } = renderFooter(bridge, { chat: ann });
     const answer = hold('messaging:edit');

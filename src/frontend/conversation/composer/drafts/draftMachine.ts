@@ -2,6 +2,7 @@ import type * as Td from 'tdlib-types';
 import type { MessagingSendRequest } from '../../../../shared/telegram-conversations';
 import { asStored, isSameToTelegram } from '../../../../shared/telegram-text';
 import { type ComposerAttachment, plainFormattedText } from '../../../telegram/content';
+import { editableFormats } from '../editor';
 
 /** The message that a draft replies to. */
 export interface ReplyTarget {
@@ -196,7 +197,8 @@ export function isChanged({ content, original }: MessageEdit): boolean {
 }
 
 function isSameText(a: Td.formattedText, b: Td.formattedText): boolean {
-  return a.text === b.text && JSON.stringify(a.entities) === JSON.stringify(b.entities);
+  if (!isSameToTelegram(a.text, b.text)) return false;
+  return JSON.stringify(editableFormats(a)) === JSON.stringify(editableFormats(b));
 }
 
 /** The last message that waits to be put back. */

@@ -62,6 +62,11 @@ export function editorDocument({ text, entities }: Td.formattedText): Node {
   return schema.node('doc', null, nodes);
 }
 
+/** The formats that the editor shows, as it writes them; links and hashtags are found by Telegram itself. */
+export function editableFormats(text: Td.formattedText): Td.textEntity[] {
+  return editorFormattedText(editorDocument(text)).entities;
+}
+
 /** The caret's place in the text, in UTF-16 units. */
 export function editorCaretOffset(doc: Node, position: number): number {
   return doc.textBetween(0, position).length;

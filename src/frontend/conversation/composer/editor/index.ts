@@ -2,6 +2,7 @@
 export { type ActiveFormats, type CustomEmojiChoice, NO_FORMATS } from './commands';
 export { findCommand, findEmojiShortcode, findMention, isSameQuery, type TypedQuery } from './completions';
 export { hasPastedText, type RichTextAreaHandle } from './editor';
+export { editableFormats } from './formattedText';
 export { focusMessageFieldSoon, useMessageField, useWritingFocus } from './messageField';
 export { RichTextArea } from './RichTextArea';
 export type { Format } from './schema';

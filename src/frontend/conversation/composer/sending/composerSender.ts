@@ -17,6 +17,7 @@ import {
   type DraftFile,
   isAwaited,
   isBlank,
+  isChanged,
   type MessageEdit,
   type OutgoingMessage,
   type ReplyTarget,
@@ -208,6 +209,7 @@ export class ComposerSender {
     const { messageId, content } = edit;
     if (edit.savingOver || (isBlank(content) && !edit.caption)) return;
     this.lastEdit = { sentAt: Date.now(), uncovered: this.draft.state.getState().content };
+    if (!isChanged(edit)) return this.draft.dispatch({ type: 'editCancelled', messageId });
     this.draft.dispatch({ type: 'editSent', messageId });
     try {
       await sendEdit(this.place.chatId, edit);

@@ -27,6 +27,8 @@ export class Device implements TelegramClient {
   readonly openChats = new Set<number>();
   /** The messages of each chat that the library has read from its history. */
   readonly readMessages = new Map<number, Set<number>>();
+  /** The chats and kinds of message that the library has had counted, and can count by itself since. */
+  readonly countedMessages = new Set<string>();
   readonly options = new Map<string, Td.OptionValue>();
   private signedIn: { account: Account; briefing: Briefing } | null = null;
   private session: StoredSession | null = null;

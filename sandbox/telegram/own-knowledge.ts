@@ -21,6 +21,7 @@ const answeredByLibrary = new Set([
   'getBasicGroup',
   'getChat',
   'getChatFolder',
+  'getChatFolderChatCount',
   'getChatListsToAddChat',
   'getChats',
   'getCurrentState',
@@ -30,8 +31,10 @@ const answeredByLibrary = new Set([
   'getMessageLink',
   'getMessageLocally',
   'getMessageProperties',
+  'getNetworkStatistics',
   'getOption',
   'getRemoteFile',
+  'getStorageStatisticsFast',
   'getSupergroup',
   'getUser',
   'openChat',
@@ -85,7 +88,7 @@ export class OwnKnowledge {
   private readonly asked = new Set<string>();
 
   covers(request: TelegramObject): boolean {
-    if (answeredByLibrary.has(request._) || request.only_local === true) return true;
+    if (answeredByLibrary.has(request._) || request.only_local || request.return_local) return true;
     if (!remembered.has(request._)) return false;
     const question = JSON.stringify(request);
     if (this.asked.has(question)) return true;

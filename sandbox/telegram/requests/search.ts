@@ -111,6 +111,9 @@ export const searchRequests = {
     const chat = device.chat(request.chat_id);
     if (!request.filter || request.filter._ === 'searchMessagesFilterEmpty')
       throw invalid("Can't use searchMessagesFilterEmpty");
+    const counted = `${chat.id} ${request.filter._}`;
+    if (!request.return_local) device.countedMessages.add(counted);
+    else if (!device.countedMessages.has(counted)) return { _: 'count', count: -1 };
     return { _: 'count', count: chat.history.page(everything(chat), testOf(device, chat, request)).length };
   },
 

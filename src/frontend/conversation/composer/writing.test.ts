@@ -61,6 +61,8 @@ class World {
   readonly places: Place[] = [];
   /** Every word that was typed and not discarded by the user. */
   readonly words = new Set<string>();
+  /** What the user has replaced on the phone. */
+  private readonly corrected = new Set<string>();
   readonly notices: string[] = [];
   private readonly device = new Map<number, string>();
   private readonly commands = new Map<string, Promise<MessagingSendResult>>();
@@ -161,6 +163,17 @@ class World {
           draft.dispatch({ type: 'confirmed', id: old.id });
         else if (!isAdopted) return; // lost
         this.forget(last);
+      }),
+    correctOnPhone: (place) =>
+      this.takePhone(place, (text) => {
+        const word = [...this.words].find((other) => text.includes(other));
+        if (!word) return;
+        const corrected = word.replace(/[a-z]/, '-');
+        this.words.delete(word);
+        this.words.add(corrected);
+        this.corrected.add(word);
+        if (this.random.chance(0.5)) this.sendFromPhone(place, text.replace(word, corrected));
+        else this.saveFromPhone(place, text.replace(word, corrected));
       }),
     editOnPhone: (place) => {
       const { page, messages } = place;
@@ -274,7 +287,7 @@ class World {
     });
   }
 
-  /** The first word that is lost or duplicated. A word of a message being edited is only in that message. */
+  /** The first word that is lost or duplicated, or stays though it was corrected. A word of a message being edited is only in that message. */
   findMisplaced(): string | null {
     const contents = this.contents();
     for (const word of this.words) {
@@ -282,6 +295,10 @@ class World {
         ({ text, original }) => text.includes(word) && !original?.includes(word),
       );
       if (places.length !== 1) return `${word} is in [${places.map(({ where }) => where)}]`;
+    }
+    for (const word of this.corrected) {
+      const old = contents.find(({ text }) => text.includes(word));
+      if (old) return `${word} was corrected, but is still in ${old.where}`;
     }
     return null;
   }

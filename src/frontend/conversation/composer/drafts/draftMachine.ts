@@ -273,8 +273,8 @@ function isContinued({ text }: Td.formattedText, later: string): boolean {
   return asStored(later).startsWith(asStored(text));
 }
 
-/** What another device may have made of a text: the other one, if both begin and end alike. */
-function revisionOf({ text }: Td.formattedText, other: string) {
+/** Compares a text with one from another device, which may be a revision of it: then they begin or end alike. */
+function compareRevision({ text }: Td.formattedText, other: string) {
   const [a, b] = [asStored(text), asStored(other)];
   const shorter = Math.min(a.length, b.length);
   let start = 0;
@@ -283,12 +283,12 @@ function revisionOf({ text }: Td.formattedText, other: string) {
   while (end < shorter - start && a.at(-1 - end) === b.at(-1 - end)) end++;
   const common = start + end;
   const removed = a.slice(start, a.length - end);
-  // That device may not have had the end yet.
+  // The other device may not have had the end yet.
   const lacksEnd = end === 0 && /\s/.test(removed) && removed.length > b.length - common;
   return {
-    isRevised: common > shorter / 2,
-    /** Whether whoever revised it had all of it, and left out only what they did not want. */
-    isWhole: common > a.length / 2 && !lacksEnd,
+    isRevision: common > shorter / 2,
+    /** Whether it can take the text's place: what it lacks was taken out on purpose. */
+    isSuccessor: common > a.length / 2 && !lacksEnd,
   };
 }
 
@@ -303,9 +303,9 @@ function setAside(state: DraftState, id: string, { content, reply }: Words, succ
   return { ...state, outgoing: [...state.outgoing, { id, content, reply, files: [], isRefused: true }] };
 }
 
-/** Lets what is written here wait when a text from another device takes its place, unless that was made of it. */
+/** Lets what is written here wait when a text from another device takes its place, unless that is a revision of it. */
 function giveWay(state: DraftState, later: string): DraftState {
-  if (!needsSaving(state) && revisionOf(state.content, later).isWhole) return state;
+  if (!needsSaving(state) && compareRevision(state.content, later).isSuccessor) return state;
   return setAside(state, `replaced ${state.changedAt}`, state, later);
 }
 
@@ -430,7 +430,7 @@ export function reduceDraft(state: DraftState, event: DraftEvent, now: number): 
       const isSentText = ({ text }: Td.formattedText) => isSameToTelegram(text, event.text);
       const isSettled = (message: OutgoingMessage) =>
         (message.isRefused && message.files.length === 0 && isSentText(message.content)) ||
-        (hasGivenWay(message) && revisionOf(message.content, event.text).isWhole);
+        (hasGivenWay(message) && compareRevision(message.content, event.text).isSuccessor);
       if (state.outgoing.some(isSettled))
         state = { ...state, outgoing: state.outgoing.filter((message) => !isSettled(message)) };
       const { content, reply } = state;
@@ -440,7 +440,8 @@ export function reduceDraft(state: DraftState, event: DraftEvent, now: number): 
       }
       // Another device can only go on with a text that was saved. One that came from there is up to Telegram's draft.
       const isShared = !needsSaving(state) && !state.isAdopted;
-      if (!isSentText(content) && !(isShared && revisionOf(content, event.text).isRevised)) return state;
+      if (!isSentText(content) && !(isShared && compareRevision(content, event.text).isRevision))
+        return state;
       const { outgoing } = giveWay(state, event.text);
       return write({ content: EMPTY_TEXT, reply: null, outgoing });
     }

@@ -15,7 +15,7 @@ import {
 } from '../../foundation/icons';
 import { logFailure } from '../../foundation/observability';
 import { useChatFoldersStore, useUserStore } from '../../foundation/stores';
-import { BasicMenu, type BasicMenuItem, lazyScreen, Snackbar } from '../../foundation/ui';
+import { BasicMenu, type BasicMenuItem, lazyScreen, Snackbar, showOutcome } from '../../foundation/ui';
 import {
   excludeChatFromFolder,
   includeChatInFolder,
@@ -108,8 +108,9 @@ function ChatMenu({
   const togglePin = async () => {
     const needsPlace = !pinned && chatList._ === 'chatListMain';
     if (needsPlace && (await readPinnedChatIds('main')).length >= pinLimit)
-      usePremiumPromptStore.getState().show('pinnedChats');
-    else await invokeToggleChatIsPinned(chatList, chat.id, !pinned);
+      return usePremiumPromptStore.getState().show('pinnedChats');
+    await invokeToggleChatIsPinned(chatList, chat.id, !pinned);
+    showOutcome();
   };
 
   const folderItems = [...folders].map(([folderId, folder]): BasicMenuItem => {
@@ -120,7 +121,9 @@ function ChatMenu({
       action: isInside ? 'exclude' : 'include',
       onClick: () =>
         attempt(
-          isInside ? excludeChatFromFolder(folderId, chat) : includeChatInFolder(chat.id, folderId),
+          isInside
+            ? excludeChatFromFolder(folderId, chat).then(showOutcome)
+            : includeChatInFolder(chat.id, folderId),
           folderFailureText,
         ),
     };

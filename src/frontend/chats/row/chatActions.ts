@@ -1,5 +1,6 @@
 // The requests of a row's menu. The list changes only when the local mirror does.
 import type * as Td from 'tdlib-types';
+import { showOutcome } from '../../foundation/ui';
 import { invokeOrThrow, markTopicsRead } from '../../telegram/data';
 import { isForum } from './chatTraits';
 
@@ -8,6 +9,7 @@ export async function moveChatToArchive(chatId: number, toArchive: boolean): Pro
     chat_id: chatId,
     chat_list: { _: toArchive ? 'chatListArchive' : 'chatListMain' },
   });
+  showOutcome();
 }
 
 export const setMarkedAsUnread = (chatId: number, isMarked: boolean) =>

@@ -1,5 +1,6 @@
 import type { ForumTopicRow } from '../../../shared/telegram-records';
 import { chatProjectionClient } from '../../foundation/clients';
+import { showOutcome } from '../../foundation/ui';
 import {
   clearTopicStateOverrideField,
   setTopicMuted,
@@ -45,6 +46,7 @@ export function topicActions(topic: ForumTopicRow): TopicActions {
       showing('isPinned', isPinned, async () => {
         const answer = await chatProjectionClient.toggleForumTopicIsPinned({ ...target, isPinned });
         throwIfRefused('toggleForumTopicIsPinned', answer);
+        showOutcome();
       }),
     setMuted: (isMuted) =>
       showing('isMuted', isMuted, () => setTopicMuted(target.chatId, target.messageThreadId, isMuted)),

@@ -30,7 +30,7 @@ export { findReturnPath, focusFirst, isSlip, returnFocus, returnFocusOnClose } f
 export { firstResult, focusRow, leaveBackwards, reachResults, rowListProps, rowStepOf } from './focus/rows';
 export { useFocusSuccession } from './focus/useFocusSuccession';
 export { useFocusWhen } from './focus/useFocusWhen';
-export { asGone, Gap, isGone, keepOrder, useSteadyList } from './focus/useSteadyList';
+export { asGone, Gap, isGone, keepOrder, showOutcome, useSteadyList } from './focus/useSteadyList';
 export { guardVanishedField } from './focus/vanishedField';
 export { EmptyState, type EmptyStateProps } from './frames/EmptyState';
 export { LoadMoreButton, type LoadMoreButtonProps } from './frames/LoadMoreButton';

@@ -1,7 +1,7 @@
 import { act, render } from '@testing-library/react';
 import { useRef } from 'react';
 import { afterEach, beforeEach, expect, it, vi } from 'vitest';
-import { isGone, useSteadyList } from './useSteadyList';
+import { isGone, showOutcome, useSteadyList } from './useSteadyList';
 
 type Row = { id: string; text?: string };
 
@@ -77,6 +77,30 @@ it.each([
   fire(type, init);
   pass(100);
   expect(shown()).toBe('cab');
+});
+
+it('shows what the user has moved, although the hand is back, but not under a press or an open menu', () => {
+  fire('pointerdown');
+  show('cab');
+  showOutcome();
+  pass(300);
+  expect(shown()).toBe('abc');
+  fire('pointerup');
+  pass(100);
+  expect(shown()).toBe('cab');
+
+  pass(1000);
+  fire('pointermove');
+  show('abc');
+  expect(shown()).toBe('cab');
+  const menu = document.body.appendChild(document.createElement('div'));
+  menu.setAttribute('role', 'menu');
+  showOutcome();
+  pass(100);
+  expect(shown()).toBe('cab');
+  menu.remove();
+  pass(100);
+  expect(shown()).toBe('abc');
 });
 
 it('shows at once what a click has changed, but not what others change after it', () => {

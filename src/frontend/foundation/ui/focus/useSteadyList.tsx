@@ -12,11 +12,18 @@ import {
 const AIMING_MS = 2000;
 /** Covers the second press of a double click. */
 const AFTER_PRESS_MS = 600;
-/** What a drop does to the list shows at once, although the hand still trembles. */
-const DROP_OUTCOME_MS = 600;
+/** The page hears this soon of what the user has changed. */
+const OUTCOME_MS = 600;
 const CHECK_INTERVAL_MS = 100;
 
 const OPEN_MENU = '[role="menu"]';
+
+const hands = new Set<Hand>();
+
+/** To be called once the user has moved something in a list: it shows at once, although the hand may be there again. */
+export function showOutcome(): void {
+  for (const hand of hands) hand.outcomeUntil = performance.now() + OUTCOME_MS;
+}
 
 /** Knows whether somebody aims in a list. */
 class Hand {
@@ -26,12 +33,14 @@ class Hand {
   /** While React draws what a click has changed. */
   isClicking = false;
   private stillUntil = 0;
-  private dropOutcomeUntil = 0;
+  outcomeUntil = 0;
 
   isAiming(): boolean {
-    if (performance.now() < this.dropOutcomeUntil) return false;
+    const now = performance.now();
     return (
-      this.isPressing || performance.now() < this.stillUntil || document.querySelector(OPEN_MENU) !== null
+      this.isPressing ||
+      document.querySelector(OPEN_MENU) !== null ||
+      (now < this.stillUntil && now >= this.outcomeUntil)
     );
   }
 
@@ -50,7 +59,7 @@ class Hand {
     };
     const drop = () => {
       leave();
-      this.dropOutcomeUntil = performance.now() + DROP_OUTCOME_MS;
+      showOutcome();
     };
     const aim = ({ target }: Event) => {
       if (!isOver(target)) return;
@@ -91,7 +100,11 @@ class Hand {
     on('dragend', drop);
     on('drop', drop);
     on('keydown', leave);
-    return () => listeners.abort();
+    hands.add(this);
+    return () => {
+      listeners.abort();
+      hands.delete(this);
+    };
   }
 }
 

@@ -559,6 +559,16 @@ it('creates a topic and writes into it, and keeps its draft there', async () => 
   await open(forumId);
   await showAs(false);
   await expect.poll(width).toBe(listWidth);
+
+  // A small window has room for the topics only in a row.
+  await app.page.setViewportSize({ width: 900, height: 600 });
+  const scrollByWheel = async () => {
+    await topics.hover();
+    await app.page.mouse.wheel(0, 100);
+    return topics.evaluate(({ scrollLeft }) => scrollLeft);
+  };
+  await expect.poll(scrollByWheel).toBeGreaterThan(0);
+  await app.page.setViewportSize({ width: 1200, height: 800 });
 });
 
 it('keeps what is written in a topic that a colleague deletes, and sends it nowhere', async () => {

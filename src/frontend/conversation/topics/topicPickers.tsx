@@ -1,5 +1,5 @@
 // The two topic pickers: tabs above the messages, or a list beside them.
-import { type ComponentType, memo, type RefObject, useRef } from 'react';
+import { type ComponentType, memo, type RefObject, useRef, type WheelEvent } from 'react';
 import type { ForumTopicRow } from '../../../shared/telegram-records';
 import { Edit } from '../../foundation/icons';
 import { useClock } from '../../foundation/kit';
@@ -24,6 +24,10 @@ interface PickerProps {
   isChatMuted: boolean;
 }
 
+/** Lets the normal wheel move a row, since most mice have no horizontal one. A list with rows below each other stays. */
+const scrollSideways = ({ currentTarget, deltaY }: WheelEvent<HTMLElement>) =>
+  currentTarget.scrollBy({ left: deltaY });
+
 export const TopicTabBar = memo(function TopicTabBar({ forum, isChatMuted }: PickerProps) {
   const bar = useRef<HTMLDivElement>(null);
   return (
@@ -32,8 +36,7 @@ export const TopicTabBar = memo(function TopicTabBar({ forum, isChatMuted }: Pic
       role="navigation"
       className={styles.tabBar}
       aria-label="Topics"
-      // Scrolls sideways with the normal wheel, since most mice have no horizontal one.
-      onWheel={(event) => event.currentTarget.scrollBy({ left: event.deltaY })}
+      onWheel={scrollSideways}
     >
       <button
         type="button"
@@ -53,7 +56,7 @@ export const TopicTabBar = memo(function TopicTabBar({ forum, isChatMuted }: Pic
 export const TopicList = memo(function TopicList({ forum, isChatMuted }: PickerProps) {
   const list = useRef<HTMLElement>(null);
   return (
-    <nav ref={list} className={styles.list} aria-label="Topics" {...rowListProps}>
+    <nav ref={list} className={styles.list} aria-label="Topics" onWheel={scrollSideways} {...rowListProps}>
       <TopicButtons {...{ forum, isChatMuted, list }} className={styles.row} Content={RowContent} />
     </nav>
   );

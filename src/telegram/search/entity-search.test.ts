@@ -110,6 +110,20 @@ describe('the search of everything', () => {
     expect(asked).not.toContain('searchPublicChat');
   });
 
+  it('asks for the exact username beside all else, unless this device knows it', async () => {
+    answers = { searchPublicChats: () => new Promise(() => {}) };
+    void search({});
+    await expect.poll(() => asked).toContain('searchPublicChat');
+
+    answers = {};
+    asked = [];
+    store(supergroupChat(7, { title: 'Reading' }));
+    const supergroup = { id: 7, usernames: { active_usernames: ['ada'] } };
+    project(db, [{ _: 'updateSupergroup', supergroup }]);
+    expect(await search({})).toMatchObject([{ username: 'ada', matchReason: 'exact_username' }]);
+    expect(asked).not.toContain('searchPublicChat');
+  });
+
   it('still answers what the mirror knows when Telegram fails, and only the wanted kinds', async () => {
     store(
       privateChat(5, { title: 'Ada' }),

@@ -11,6 +11,7 @@ import type {
   UserSearchItem,
   UserSummary,
 } from '../../shared/telegram-records';
+import type { Loose, Td } from '../mirror';
 import { type ChatListQueries, createChatListQueries } from '../reads';
 import type { SendRequest } from '../requests';
 import type { EntitySearchContext } from '../runtime';
@@ -79,6 +80,8 @@ class GlobalSearch {
     for (const found of withGroups(this.db, local)) this.addChat(found, 'local_projection');
 
     // All are asked at once, and what they find is added in this order.
+    const username = typedUsername(query);
+    const named = includeGlobal !== false && mayBeUsername(username) ? this.askForNamedChat(username) : null;
     const searches: [EntitySearchSource, Promise<number[]>, EntityMatchReason?][] = [
       ['td_known_local', idsOf(this.send('searchChats', { query, limit }))],
     ];
@@ -96,23 +99,30 @@ class GlobalSearch {
     for (const [source, chatIds, reason] of searches)
       for (const found of await resolveChats(this.db, this.send, await chatIds))
         this.addChat(found, source, reason);
-    if (includeGlobal !== false) {
-      await this.addNamedChat(typedUsername(query));
-      if (admits(this.request.kind, 'private')) await this.addStrangers();
-    }
+    if (named) await this.addNamedChat(username, named);
+    if (includeGlobal !== false && admits(this.request.kind, 'private')) await this.addStrangers();
     return [...this.chats.values(), ...this.users.values()].sort(byRank).slice(0, ANSWER_FACTOR * limit);
   }
 
-  private async addNamedChat(username: string): Promise<void> {
-    if (!mayBeUsername(username)) return;
+  private findNamed(username: string): ChatSearchItem | undefined {
     const wanted = foldText(username);
-    const known = [...this.chats.values()].find((found) => foldText(found.username ?? '') === wanted);
+    return [...this.chats.values()].find((found) => foldText(found.username ?? '') === wanted);
+  }
+
+  private async askForNamedChat(username: string): Promise<Loose<Td.chat> | null> {
+    if (this.findNamed(username)) return null;
+    return this.send('searchPublicChat', { username }).catch(() => null); // nobody has that name
+  }
+
+  /** The answer is not awaited for a chat that another search has found. */
+  private async addNamedChat(username: string, answer: Promise<Loose<Td.chat> | null>): Promise<void> {
+    const known = this.findNamed(username);
     if (known) {
       const item = { ...known, source: 'td_public_exact', matchReason: 'exact_username' } as const;
       keepBest(this.chats, item.chatId, { ...item, rank: chatSearchScore(item, this.request.listKey) });
       return;
     }
-    const chat = await this.send('searchPublicChat', { username }).catch(() => null); // nobody has that name
+    const chat = await answer;
     if (chat) this.addChat(await describeForeignChat(this.send, chat), 'td_public_exact', 'exact_username');
   }
 

@@ -4,6 +4,7 @@ import { watchFaults } from '../sandbox/faults';
 import { launchApp, type SandboxApp } from './launch';
 
 const PATIENCE = { timeout: 20_000 };
+const ROOMY = { width: 1440, height: 900 };
 
 let app: SandboxApp;
 let faults: () => Promise<string[]>;
@@ -12,7 +13,7 @@ beforeAll(async () => {
   app = await launchApp();
   faults = watchFaults(app);
   // Before the screen appears: a narrow window would collapse the folders permanently.
-  await app.page.setViewportSize({ width: 1440, height: 900 });
+  await app.page.setViewportSize(ROOMY);
   await app.signIn();
   await rows().first().waitFor();
 }, 120_000);
@@ -131,6 +132,11 @@ it('creates a folder, takes a dropped chat, renames it and deletes it', async ()
   await app.page.getByLabel('Folder name').press('Enter');
   await railEntry(/^Crew/).click();
   await row(group).waitFor();
+
+  await viewPill().getByText('All Chats').waitFor();
+  await app.page.setViewportSize({ ...ROOMY, width: 899 }); // where the folders have no room
+  await viewPill().getByText('Crew').waitFor();
+  await app.page.setViewportSize(ROOMY);
 
   await railEntry(/^Crew/).click({ button: 'right' });
   await menuItem('Delete Folder').click();

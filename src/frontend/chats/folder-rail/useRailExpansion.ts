@@ -7,9 +7,13 @@ function onWindowResize(listener: () => void): () => void {
   return () => window.removeEventListener('resize', listener);
 }
 
+/** Whether the window is too narrow to expand the rail. */
+export const useIsRailLocked = () =>
+  useSyncExternalStore(onWindowResize, () => window.innerWidth < NARROW_WINDOW_PX);
+
 /** The state of the rail, which is always collapsed in a narrow window. */
 export function useRailExpansion() {
-  const isLocked = useSyncExternalStore(onWindowResize, () => window.innerWidth < NARROW_WINDOW_PX);
+  const isLocked = useIsRailLocked();
   const [isWanted, setIsWanted] = useState(true);
   const isExpanded = isWanted && !isLocked;
   return { isExpanded, isLocked, onToggleExpand: () => !isLocked && setIsWanted(!isWanted) };

@@ -14,7 +14,7 @@ import {
   OrganizationChats,
   User,
 } from '../../foundation/icons';
-import { BasicMenu, Checkbox, Popover, RadioGroup, SegmentedControl } from '../../foundation/ui';
+import { BasicMenu, Checkbox, FittedName, Popover, RadioGroup, SegmentedControl } from '../../foundation/ui';
 import type { ListDensity } from '../row';
 import styles from './ChatListControls.module.css';
 import { CHAT_CATEGORY_LABELS, type ChatCategory } from './categories';
@@ -26,6 +26,8 @@ interface ChatListControlsProps {
   selectedView: ChatCategory;
   /** Whether a folder is shown; then none of the views is marked as selected. */
   folderSelected: boolean;
+  /** The shown folder, where the rail does not show which one it is. */
+  folderName?: string;
   onViewChange(view: ChatCategory): void;
   scope: ScopeControls;
   density: ListDensity;
@@ -60,6 +62,7 @@ const DENSITIES = [
 export const ChatListControls = memo(function ChatListControls({
   selectedView,
   folderSelected,
+  folderName,
   onViewChange,
   scope,
   density,
@@ -80,7 +83,7 @@ export const ChatListControls = memo(function ChatListControls({
         trigger={
           <button type="button" className={styles.pill} data-scoped={isScoped || undefined}>
             {isScoped && <OrganizationChats size={16} />}
-            {CHAT_CATEGORY_LABELS[selectedView]}
+            <FittedName name={folderName ?? CHAT_CATEGORY_LABELS[selectedView]} />
             <CaretDown size={14} />
           </button>
         }

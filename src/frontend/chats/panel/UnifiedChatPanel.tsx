@@ -1,5 +1,6 @@
 import { type KeyboardEvent, memo, useEffect, useRef, useState } from 'react';
 import { type UserStays, whileUserStays } from '../../foundation/routes';
+import { useChatFoldersStore } from '../../foundation/stores';
 import {
   firstResult,
   lazyScreen,
@@ -8,6 +9,7 @@ import {
   SearchBar,
   useResizablePanel,
 } from '../../foundation/ui';
+import { useIsRailLocked } from '../folder-rail';
 import { ChatListFiltered } from '../list';
 import { ChatListActions } from '../row';
 import { ChatListControls, type NewChatKind } from './ChatListControls';
@@ -32,6 +34,10 @@ export const UnifiedChatPanel = memo(function UnifiedChatPanel({
   const size = useResizablePanel({ storageKey: 'zulvo.chatPanelWidth' });
   const root = useRef<HTMLDivElement>(null);
   const { selectedCategory, selectedFolderId } = selection;
+  const isRailLocked = useIsRailLocked();
+  const folder = useChatFoldersStore(({ folders }) =>
+    selectedFolderId === null ? undefined : folders.get(selectedFolderId),
+  );
   /** Set by Enter in a search that has no results yet: the first one is opened once it comes. */
   const awaitsResult = useRef<UserStays | null>(null);
   const [newChatKind, setNewChatKind] = useState<NewChatKind | null>(null);
@@ -82,6 +88,7 @@ export const UnifiedChatPanel = memo(function UnifiedChatPanel({
         <ChatListControls
           selectedView={selectedCategory === 'folder' ? 'all' : selectedCategory}
           folderSelected={selectedCategory === 'folder' || selectedFolderId !== null}
+          folderName={isRailLocked ? folder?.name.text.text : undefined}
           onViewChange={onCategorySelect}
           scope={panel.scope}
           density={panel.density}

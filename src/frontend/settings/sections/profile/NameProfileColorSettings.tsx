@@ -53,6 +53,7 @@ export function NameProfileColorSettings({ user }: { user: Td.user }) {
         </div>
         <p className={common.note}>
           This color will be used for your name, the links you send, and replies to your messages.
+          {!user.is_premium && ' Another color requires Telegram Premium.'}
         </p>
       </Dialog>
     </>

@@ -93,7 +93,7 @@ export function AddMembersPicker({
       selectedLabel="Selected Members"
       searchPlaceholder="Search members"
       availableCountIncomplete={isLoading || isLoadingUsers || (!allowedUsers && typed !== '')}
-      isSelectionDisabled={isLoading || typed !== searched}
+      isSearching={isLoading || typed !== searched}
       isSubmitDisabled={isSubmitDisabled}
       availableEmptyMessage={emptyMessage(contacts.loading || isLoadingUsers, search.isLoading, typed)}
       selectedEmptyMessage="Select members to add them"

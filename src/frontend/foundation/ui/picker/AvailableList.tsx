@@ -8,6 +8,7 @@ import { PickerRow } from './PickerRow';
 import type { AvailableRow, ItemKey } from './pickerItems';
 import type { TwoColumnPickerProps } from './TwoColumnPicker';
 import styles from './TwoColumnPicker.module.css';
+import type { EarlyPresses } from './useAwaitedPresses';
 
 /** A list of at most this many rows is not virtualised. */
 const MAX_PLAIN_ROWS = 25;
@@ -27,16 +28,19 @@ type AvailableListProps<Item> = Pick<
   | 'onAvailableEndReached'
   | 'onAvailableVisibleIdsChanged'
   | 'availableItemSize'
-> & {
-  rows: readonly AvailableRow<Item>[];
-  isBusy: boolean;
-};
+> &
+  EarlyPresses & {
+    rows: readonly AvailableRow<Item>[];
+    isBusy: boolean;
+  };
 
 const keyOfRow = ({ key }: { key: string }) => key;
 
 export function AvailableList<Item>({
   rows: currentRows,
   isBusy,
+  awaitedKeys,
+  onEarlyPress,
   getItemKey,
   renderItem,
   onAddItem,
@@ -49,7 +53,7 @@ export function AvailableList<Item>({
 }: AvailableListProps<Item>) {
   const column = useRef<HTMLDivElement>(null);
   useFocusSuccession(column);
-  const rows = useSteadyList(currentRows, column, keyOfRow, { isLive: isBusy });
+  const rows = useSteadyList(currentRows, column, keyOfRow, { isLive: isBusy && !onEarlyPress });
   const isVirtualized = virtualizeAvailableItems && rows.length > MAX_PLAIN_ROWS;
 
   // A list that does not fill its column can't be scrolled, so nothing else would request more pages.
@@ -100,7 +104,14 @@ export function AvailableList<Item>({
         </div>
       );
     return (
-      <PickerRow key={key} isInert={isBusy} isGreyed={isBusy} onPress={() => onAddItem(item)}>
+      <PickerRow
+        key={key}
+        isInert={isBusy}
+        isGreyed={isBusy}
+        isAwaited={awaitedKeys.has(key)}
+        onPress={() => onAddItem(item)}
+        onEarlyPress={() => onEarlyPress?.(key)}
+      >
         {renderItem(item, 'add')}
       </PickerRow>
     );

@@ -7,17 +7,27 @@ interface PickerRowProps {
   isInert: boolean;
   /** Shows that the row can't be clicked. */
   isGreyed?: boolean;
+  /** Shows that the row was clicked before it could be. */
+  isAwaited?: boolean;
   onPress: () => void;
+  /** Called for clicks on an inert row. */
+  onEarlyPress?: () => void;
   /** Placed beside the row, since a button can't contain another control. */
   control?: ReactNode;
   children: ReactNode;
 }
 
 /** A row that moves to the other column when clicked. */
-export function PickerRow({ isInert, isGreyed = false, onPress, control, children }: PickerRowProps) {
-  const press = () => {
-    if (!isInert) onPress();
-  };
+export function PickerRow({
+  isInert,
+  isGreyed = false,
+  isAwaited = false,
+  onPress,
+  onEarlyPress,
+  control,
+  children,
+}: PickerRowProps) {
+  const press = () => (isInert ? onEarlyPress?.() : onPress());
   const onKeyDown = (event: KeyboardEvent) => {
     if (event.target !== event.currentTarget || (event.key !== 'Enter' && event.key !== ' ')) return;
     event.preventDefault();
@@ -30,7 +40,8 @@ export function PickerRow({ isInert, isGreyed = false, onPress, control, childre
       tabIndex={-1}
       data-list-row
       aria-disabled={isInert || undefined}
-      className={classNames(styles.row, isGreyed && styles.greyed)}
+      aria-busy={isAwaited || undefined}
+      className={classNames(styles.row, isGreyed && !isAwaited && styles.greyed)}
       onClick={press}
       onKeyDown={onKeyDown}
     >

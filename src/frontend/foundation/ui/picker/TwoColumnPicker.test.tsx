@@ -153,6 +153,44 @@ describe('TwoColumnPicker', () => {
     }
   });
 
+  it('carries out the clicks of a search when it has ended, but not for rows that have gone', async () => {
+    const user = userEvent.setup();
+    const told = vi.fn();
+    const list = (isSearching: boolean, ...available: number[]) =>
+      picker({
+        availableItems: items(...available),
+        isSearching,
+        searchQuery: 'a',
+        onAddItem: (item) => told('add', item.id),
+        onRemoveItem: (item) => told('remove', item.id),
+      });
+    const { rerender } = render(list(true, 1, 2, 3));
+    const row = (text: string) => screen.getByText(text);
+    await user.click(row('add 3'));
+    await user.dblClick(row('add 1'));
+    row('add 2').focus();
+    await user.keyboard('{Enter}');
+    await user.click(row('remove 8'));
+    expect(['add 3', 'add 1', 'add 2', 'remove 8'].map((text) => row(text).ariaBusy)).toEqual(
+      Array(4).fill('true'),
+    );
+    expect(row('add 1').ariaDisabled).toBe('true');
+    expect(told).not.toHaveBeenCalled();
+
+    rerender(list(false, 4, 3, 1));
+    expect(told.mock.calls).toEqual([
+      ['add', 3],
+      ['add', 1],
+      ['remove', 8],
+    ]);
+    rerender(list(true, 4, 3, 1));
+    await user.click(row('add 4'));
+    await user.type(screen.getByPlaceholderText('Search'), 'b');
+    expect(row('add 4').ariaBusy).toBeNull();
+    rerender(list(false, 4, 3, 1));
+    expect(told).toHaveBeenCalledTimes(3);
+  });
+
   it('goes on with the search once everything is removed', async () => {
     const onRemoveAll = vi.fn();
     render(picker({ onRemoveAll }));

@@ -22,6 +22,7 @@ import { EmptyMessage, virtualListParts } from './listParts';
 import { PickerRow } from './PickerRow';
 import { arrangePickerItems, type ItemAction, type ItemKey } from './pickerItems';
 import styles from './TwoColumnPicker.module.css';
+import { type EarlyPresses, useAwaitedPresses } from './useAwaitedPresses';
 
 export interface TwoColumnPickerProps<Item> {
   /** The candidates: the current search result or pages. */
@@ -66,8 +67,10 @@ export interface TwoColumnPickerProps<Item> {
   isAddingAll?: boolean;
   /** Omit it to hide the remove-all button. */
   onRemoveAll?: () => void;
-  /** Disables changes of the selection while the caller loads, searches or saves. */
+  /** Disables changes of the selection while the caller loads or saves. */
   isSelectionDisabled?: boolean;
+  /** Disables them during a search: an item that is clicked meanwhile moves once the search has ended. */
+  isSearching?: boolean;
   /** The number of available items is a lower bound. */
   availableCountIncomplete?: boolean;
   selectionError?: ReactNode;
@@ -139,6 +142,7 @@ export function TwoColumnPicker<Item>({
   isAddingAll = false,
   onRemoveAll,
   isSelectionDisabled = false,
+  isSearching = false,
   availableCountIncomplete = false,
   selectionError,
   onSubmit,
@@ -159,7 +163,7 @@ export function TwoColumnPicker<Item>({
     [availableItems, selectedItems, existingItems, getItemKey],
   );
   const search = useRef<HTMLInputElement>(null);
-  const isBusy = isAddingAll || isSelectionDisabled || isSubmitting;
+  const isBusy = isAddingAll || isSelectionDisabled || isSearching || isSubmitting;
   const canSubmit = !isBusy && !isSubmitDisabled && (allowEmptySubmit || selected.length > 0);
   const offersAddAll = onAddAll && (!addAllRequiresSearch || searchQuery.trim() !== '');
 
@@ -174,6 +178,20 @@ export function TwoColumnPicker<Item>({
 
   const [moved, setMoved] = useState<Item>();
   const isSelected = moved && selected.some((item) => getItemKey(item) === getItemKey(moved));
+  const add = (item: Item) => {
+    setMoved(item);
+    onAddItem(item);
+  };
+  const remove = (item: Item) => {
+    setMoved(item);
+    onRemoveItem(item);
+  };
+  const { forgetPresses, ...earlyPresses } = useAwaitedPresses(isSearching, (key) => {
+    const available = rows.find((row) => row.key === key && row.action === 'add');
+    if (available) return add(available.item);
+    const chosen = selected.find((item) => String(getItemKey(item)) === key);
+    if (chosen) remove(chosen);
+  });
   const hasFoundNothing = rows.length === 0 && !isBusy && searchQuery.trim() !== '';
   const outcome = moved && `${getItemName(moved)} ${isSelected ? 'selected' : 'not selected'}`;
   useAnnouncement(outcome ?? (hasFoundNothing ? 'Nothing found' : null));
@@ -219,6 +237,7 @@ export function TwoColumnPicker<Item>({
             placeholder={searchPlaceholder}
             onSearch={(text) => {
               setMoved(undefined);
+              forgetPresses();
               onSearchChange(text);
             }}
           />
@@ -227,14 +246,12 @@ export function TwoColumnPicker<Item>({
           ) : (
             <AvailableList
               {...virtualList}
+              {...earlyPresses}
               rows={rows}
               isBusy={isBusy}
               getItemKey={getItemKey}
               renderItem={renderItem}
-              onAddItem={(item) => {
-                setMoved(item);
-                onAddItem(item);
-              }}
+              onAddItem={add}
               hasMoreAvailableItems={hasMoreAvailableItems}
               availableEmptyMessage={availableEmptyMessage}
             />
@@ -257,15 +274,13 @@ export function TwoColumnPicker<Item>({
             )}
           </ColumnHeading>
           <SelectedList
+            {...earlyPresses}
             selected={selected}
             isBusy={isBusy}
             getItemKey={getItemKey}
             renderItem={renderItem}
             renderSelectedControl={renderSelectedControl}
-            onRemoveItem={(item) => {
-              setMoved(item);
-              onRemoveItem(item);
-            }}
+            onRemoveItem={remove}
             emptyMessage={selectedEmptyMessage}
           />
         </WhiteGlass>
@@ -358,10 +373,8 @@ function ColumnHeading({ label, count, isLowerBound = false, children }: ColumnH
 }
 
 interface SelectedListProps<Item>
-  extends Pick<
-    TwoColumnPickerProps<Item>,
-    'getItemKey' | 'renderItem' | 'renderSelectedControl' | 'onRemoveItem'
-  > {
+  extends EarlyPresses,
+    Pick<TwoColumnPickerProps<Item>, 'getItemKey' | 'renderItem' | 'renderSelectedControl' | 'onRemoveItem'> {
   selected: readonly Item[];
   isBusy: boolean;
   emptyMessage?: ReactNode;
@@ -370,6 +383,8 @@ interface SelectedListProps<Item>
 function SelectedList<Item>({
   selected,
   isBusy,
+  awaitedKeys,
+  onEarlyPress,
   getItemKey,
   renderItem,
   renderSelectedControl,
@@ -378,16 +393,21 @@ function SelectedList<Item>({
 }: SelectedListProps<Item>) {
   const list = useRef<HTMLDivElement>(null);
   useFocusSuccession(list);
-  const drawRow = (item: Item) => (
-    <PickerRow
-      key={String(getItemKey(item))}
-      isInert={isBusy}
-      control={renderSelectedControl?.(item)}
-      onPress={() => onRemoveItem(item)}
-    >
-      {renderItem(item, 'remove')}
-    </PickerRow>
-  );
+  const drawRow = (item: Item) => {
+    const key = String(getItemKey(item));
+    return (
+      <PickerRow
+        key={key}
+        isInert={isBusy}
+        isAwaited={awaitedKeys.has(key)}
+        control={renderSelectedControl?.(item)}
+        onPress={() => onRemoveItem(item)}
+        onEarlyPress={() => onEarlyPress?.(key)}
+      >
+        {renderItem(item, 'remove')}
+      </PickerRow>
+    );
+  };
   const isLong = selected.length > MAX_PLAIN_SELECTED_ROWS;
   return (
     <div

@@ -1,16 +1,18 @@
 import { useEffect, useMemo } from 'react';
 import { AvatarTelegram } from '../../foundation/avatars';
 import { usernameOf } from '../../foundation/format';
-import { useDebouncedValue, useFollow } from '../../foundation/kit';
+import { useFollow } from '../../foundation/kit';
 import { logFailure } from '../../foundation/observability';
 import { type ItemAction, Text, TwoColumnPicker } from '../../foundation/ui';
 import { hydrateUsers, invokeOrThrow } from '../data';
 import { EntityRow, ROW_AVATAR_PX } from './EntityRow';
-import { hasUserIdKey, type MemberItem, memberMatcher, memberName, memberOfSummary } from './memberItems';
-import { useEntitySearch } from './useEntitySearch';
+import { hasUserIdKey, type MemberItem, memberMatcher, memberName } from './memberItems';
+import { type PeopleSearchOptions, usePeopleSearch } from './usePeopleSearch';
 import { itemKey, type PickerProps, useSelection } from './useSelection';
 
-export interface AddMembersPickerProps extends PickerProps<MemberItem> {
+export interface AddMembersPickerProps
+  extends PickerProps<MemberItem>,
+    Pick<PeopleSearchOptions, 'searchColleagues'> {
   /** Already in the target: shown, but not selectable. */
   existingMembers?: readonly MemberItem[];
   /** Already in the target: hidden. */
@@ -22,8 +24,6 @@ export interface AddMembersPickerProps extends PickerProps<MemberItem> {
   initialSelectedMembers?: readonly MemberItem[];
 }
 
-const SEARCH_DELAY_MS = 300;
-const SEARCH_LIMIT = 40; // people
 const NOBODY: readonly never[] = [];
 
 /** Picks Telegram users. */
@@ -32,6 +32,7 @@ export function AddMembersPicker({
   existingMemberIds = NOBODY,
   allowedUsers,
   isLoadingUsers = false,
+  searchColleagues,
   initialSelectedMembers,
   onSubmit,
   onBack,
@@ -49,32 +50,22 @@ export function AddMembersPicker({
   });
   // People paste usernames with the "@".
   const typed = pickerProps.searchQuery.trim().replace(/^@/, '');
-  const searched = useDebouncedValue(typed, SEARCH_DELAY_MS);
 
   const contacts = useContacts(!allowedUsers);
-  const search = useEntitySearch({
-    query: searched,
-    kind: 'private',
-    limit: SEARCH_LIMIT,
-    enabled: !allowedUsers,
-  });
+  const search = usePeopleSearch(typed, { enabled: !allowedUsers, searchColleagues });
   const source = allowedUsers ?? contacts.value ?? NOBODY;
 
   const { available, existing } = useMemo(() => {
     const matches = memberMatcher(typed);
     const isListed = (member: MemberItem) => hasUserIdKey(member) && matches(member);
-    // Telegram knows more spellings of a name, so its finds are narrowed only while somebody types on.
-    const found = (search.results ?? [])
-      .flatMap((item) => (item.entityType === 'user' ? memberOfSummary(item.user) : []))
-      .filter((member) => (typed === searched ? hasUserIdKey(member) : isListed(member)));
     const taken = new Set([...existingMembers.map(itemKey), ...existingMemberIds.map(String)]);
     // Removes duplicates: contacts take precedence over search results.
     const isNew = (member: MemberItem) => !taken.has(itemKey(member)) && taken.add(itemKey(member));
     return {
-      available: [...source.filter(isListed), ...found].filter(isNew),
+      available: [...source.filter(isListed), ...search.people].filter(isNew),
       existing: existingMembers.filter(isListed),
     };
-  }, [source, search.results, existingMembers, existingMemberIds, typed, searched]);
+  }, [source, search.people, existingMembers, existingMemberIds, typed]);
 
   const isLoading = contacts.loading || search.isLoading;
   return (
@@ -93,7 +84,7 @@ export function AddMembersPicker({
       selectedLabel="Selected Members"
       searchPlaceholder="Search members"
       availableCountIncomplete={isLoading || isLoadingUsers || (!allowedUsers && typed !== '')}
-      isSearching={isLoading || typed !== searched}
+      isSearching={contacts.loading || search.isSearching}
       isSubmitDisabled={isSubmitDisabled}
       availableEmptyMessage={emptyMessage(contacts.loading || isLoadingUsers, search.isLoading, typed)}
       selectedEmptyMessage="Select members to add them"

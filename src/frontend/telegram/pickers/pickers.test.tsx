@@ -1,4 +1,5 @@
 import { act, fireEvent, render, renderHook, screen } from '@testing-library/react';
+import type * as Td from 'tdlib-types';
 import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest';
 import { deferred, passTime, scriptBridge } from '../../foundation/testing';
 import { AddMembersPicker } from './AddMembersPicker';
@@ -118,6 +119,48 @@ it('offers contacts and found people once each, without those who are members al
   press('Add Selected Members');
   await passTime();
   expect(onSubmit.mock.calls).toMatchObject([[[{ id: 1 }, { id: 5 }]]]);
+});
+
+it('lists acquaintances and colleagues before strangers, and keeps whom it has found while one types on', async () => {
+  const person = (id: number, first_name: string, type: Td.UserType['_'] = 'userTypeRegular') =>
+    ({ id, first_name, type: { _: type } }) as Td.user;
+  const people = [
+    person(1, 'Anna'),
+    person(2, 'Annette'),
+    person(3, 'Annabel'),
+    person(6, 'AnnBot', 'userTypeBot'),
+  ];
+  const strangers = ['Anne', 'Annika'].map((firstName, index) => {
+    const userId = String(4 + index);
+    return { entityType: 'user' as const, userId, user: { userId, firstName } };
+  });
+  const found = deferred<{ items: typeof strangers }>();
+  bridge.answerTelegram('getContacts', { user_ids: [1] });
+  bridge.answer('entity:hydrateUsers', ({ userIds }) =>
+    people.filter(({ id }) => userIds.map(String).includes(String(id))).map((user) => ({ user })),
+  );
+  bridge.answer('td:searchTelegramEntities', ({ query, includeGlobal }) => {
+    if (query !== 'ann') return includeGlobal ? found.promise : { items: [] };
+    const chats = ['2', '6'].map((chatId) => ({ entityType: 'chat' as const, chatId }));
+    return { items: includeGlobal ? [...chats, ...strangers] : chats };
+  });
+  const searchColleagues = vi.fn(async (text: string) => (text === 'ann' ? [people[0]!, people[2]!] : []));
+  render(<AddMembersPicker searchColleagues={searchColleagues} onSubmit={() => {}} />);
+  await passTime();
+  const names = () => screen.queryAllByText(/^Ann/).map((name) => name.textContent);
+  expect([names(), searchColleagues.mock.calls]).toEqual([['Anna'], []]);
+
+  type('Search members', 'ann');
+  await passTime(300);
+  await passTime();
+  expect(names()).toEqual(['Anna', 'Annette', 'Annabel', 'Anne', 'Annika']);
+
+  type('Search members', 'anne');
+  await passTime(300);
+  await passTime();
+  expect(names()).toEqual(['Annette', 'Anne']);
+  await act(async () => found.resolve({ items: strangers.slice(0, 1) }));
+  expect(names()).toEqual(['Anne']);
 });
 
 describe('a selection', () => {

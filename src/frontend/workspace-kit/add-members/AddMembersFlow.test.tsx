@@ -1,6 +1,7 @@
 import { act, fireEvent, screen, waitFor } from '@testing-library/react';
 import { beforeEach, describe, expect, it, vi } from 'vitest';
-import { useSelectedWorkspaceStore } from '../../foundation/stores';
+import type { Organization } from '../../../shared/workspace-records';
+import { useOrganizationsStore, useSelectedWorkspaceStore } from '../../foundation/stores';
 import { deferred, renderInPage, scriptBridge } from '../../foundation/testing';
 import { enterWorkspace, press, WORKSPACE_ID } from '../testing';
 import { AddMembersFlow, type AddMembersFlowProps } from './AddMembersFlow';
@@ -44,6 +45,31 @@ it('adds people to a chat in one paced run, and names whom Telegram has not adde
   expect(notice?.textContent).toMatch(
     /^Couldn't add 3 people to ChoirTheir privacy settings.*\.Bo, DiThey have left before.*\.Cy$/,
   );
+});
+
+it('finds the members of the workspace that has the chat, though another one is selected', async () => {
+  const organizations = [WORKSPACE_ID, 'lighthouse'].map((id) => ({ id }) as Organization);
+  useOrganizationsStore.setState({ organizations });
+  bridge.answer('db:org:groupChats:list', ({ orgId }) => [
+    { organizationId: orgId, telegramChatId: orgId === 'lighthouse' ? '-100' : '-200', status: 'active' },
+  ]);
+  bridge.answer('db:org:memberships:searchEntityCursor', {
+    items: [
+      { invitationStatus: 'accepted', cachedUser: { id: 9, first_name: 'Freya' } },
+      { invitationStatus: 'ignored', cachedUser: { id: 10, first_name: 'Freyja' } },
+    ],
+  });
+  bridge.answerTelegram('getContacts', { user_ids: [] });
+  bridge.answer('entity:hydrateUsers', []);
+  bridge.answer('td:searchTelegramEntities', { items: [] });
+  renderInPage(<AddMembersFlow type="chat" entity_id="-100" />);
+  fireEvent.change(screen.getByPlaceholderText('Search members'), { target: { value: 'frey' } });
+  await press(/Freya/);
+  await screen.findByText('Freya selected');
+  expect(screen.queryByText('Freyja')).toBeNull();
+  expect(bridge.calls('db:org:memberships:searchEntityCursor')).toMatchObject([
+    { orgId: 'lighthouse', entityId: 'lighthouse', query: 'frey' },
+  ]);
 });
 
 describe('an invitation', () => {

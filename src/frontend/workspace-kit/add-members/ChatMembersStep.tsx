@@ -1,13 +1,15 @@
-import { useScopeGuard } from '../../foundation/kit';
+import { useFollow, useScopeGuard } from '../../foundation/kit';
 import { invokeOrThrow } from '../../telegram/data';
 import { AddMembersPicker, type MemberItem } from '../../telegram/pickers';
 import { useChatAdditions } from '../chat-additions';
+import { findWorkspacesOf, searchColleagues } from '../picking';
 import type { StepProps } from './stepProps';
 
 /** Adds people directly to a Telegram chat. */
 export function ChatMembersStep({ entityId, picker, report, close }: StepProps) {
   const guard = useScopeGuard();
   const addToChat = useChatAdditions();
+  const { value: workspaceIds } = useFollow(entityId, { read: () => findWorkspacesOf(entityId) });
 
   async function submit(users: MemberItem[]): Promise<void> {
     const isOpen = guard.begin();
@@ -37,6 +39,7 @@ export function ChatMembersStep({ entityId, picker, report, close }: StepProps) 
       submitButtonLabel="Add Members"
       submittingLabel="Sending Invitations…"
       addAllRequiresSearch
+      searchColleagues={workspaceIds && ((text) => searchColleagues(workspaceIds, text))}
       onSubmit={submit}
     />
   );

@@ -7,7 +7,7 @@ import { useOrganizationsStore, useSelectedWorkspaceStore } from '../../foundati
 import { chatFromSummary } from '../../telegram/content';
 import { AddMembersPicker, ImportChatsPicker, type MemberItem } from '../../telegram/pickers';
 import { changeMemberships } from '../client';
-import { readChats, readMemberUsers } from '../picking';
+import { readChats, readMemberUsers, usersOf } from '../picking';
 import type { StepProps } from './stepProps';
 
 const NONE: readonly never[] = [];
@@ -22,9 +22,7 @@ async function loadFirstMembers(orgId: string): Promise<Td.user[]> {
     null,
     FIRST_MEMBERS,
   );
-  return items.flatMap(({ invitationStatus, cachedUser }) =>
-    cachedUser && invitationStatus !== 'ignored' ? (cachedUser as Td.user) : [],
-  );
+  return usersOf(items);
 }
 
 /** Includes members whose invitation is still pending. */

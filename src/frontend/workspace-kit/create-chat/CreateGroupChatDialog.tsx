@@ -2,13 +2,13 @@ import { type ReactNode, useState } from 'react';
 import { announce, useScopeGuard } from '../../foundation/kit';
 import { logFailure } from '../../foundation/observability';
 import { Alert, PickerDialog } from '../../foundation/ui';
-import { AddMembersPicker, type MemberItem } from '../../telegram/pickers';
+import { AddMembersPicker, type AddMembersPickerProps, type MemberItem } from '../../telegram/pickers';
 import { useChatAdditions } from '../chat-additions';
 import { UnfinishedChatError } from '../client';
 import { EntityDetailsDialog } from '../entity-details';
 import { beginChatCreation, type ChatCreation, type CreatedChat, type CreationSteps } from './chatCreation';
 
-export interface CreateGroupChatDialogProps {
+export interface CreateGroupChatDialogProps extends Pick<AddMembersPickerProps, 'searchColleagues'> {
   /** Where the chat is created. A later dialog for the same place continues an unfinished chat. */
   destination: string;
   /** The title of the first step. */
@@ -42,6 +42,7 @@ export function CreateGroupChatDialog({
   memberSelectionDescription = 'Search and select members to add to this new chat.',
   memberSelectionSubmitLabel = 'Create',
   blockedReason = null,
+  searchColleagues,
   onClose,
 }: CreateGroupChatDialogProps) {
   const [creation, setCreation] = useState<ChatCreation | null>(null);
@@ -94,6 +95,7 @@ export function CreateGroupChatDialog({
         stepInfo={{ label: 'Step', current: 2, total: 2 }}
         addAllRequiresSearch
         allowEmptySubmit
+        searchColleagues={searchColleagues}
         isSubmitDisabled={blockedReason !== null}
         headerSlot={blockedReason && <Alert severity="info">{blockedReason}</Alert>}
         onSubmit={submit}

@@ -3,6 +3,7 @@ import { createWorkspaceChat } from '../../workspace-kit/client';
 import { CreateGroupChatDialog } from '../../workspace-kit/create-chat';
 import { ChatOnboardingWizard } from '../../workspace-kit/onboarding';
 import { useSubgroupPermissions, useWorkspacePermissions } from '../../workspace-kit/permissions';
+import { searchColleagues } from '../../workspace-kit/picking';
 
 export type ChatDialog = 'create' | 'import';
 
@@ -42,6 +43,7 @@ export function ChatDialogs({ orgId, subgroup, open, onClose }: ChatDialogsProps
           : 'Search and select members to add to this new chat.'
       }
       memberSelectionSubmitLabel="Create"
+      searchColleagues={(text) => searchColleagues([orgId], text)}
       blockedReason={mayAdd || isChecking ? null : 'You no longer have permission to add chats here.'}
       onCreate={(title, description) =>
         createWorkspaceChat({ organizationId: orgId, subgroupId: subgroup?.id, title, description })

@@ -2,6 +2,7 @@ import { writeFileSync } from 'node:fs';
 import { join } from 'node:path';
 import type * as Td from 'tdlib-types';
 import { afterAll, beforeAll, expect, it, vi } from 'vitest';
+import { restOfAnimations } from '../sandbox/catalogue/animations';
 import { watchFaults } from '../sandbox/faults';
 import { createOutside, launchApp, type Outside, type SandboxApp } from './launch';
 
@@ -51,12 +52,17 @@ async function sentBy(last: string, action: () => Promise<unknown>) {
   return changes().slice(before);
 }
 
-async function openInfo(chatId: string) {
+/** Opens the information about the chat's group or person. */
+async function openCard(chatId: string) {
   const close = app.page.getByRole('dialog').getByRole('button', { name: /^(Close|Cancel)$/ });
   while (await close.count()) await app.page.keyboard.press('Escape');
   const { title } = await chatOf(chatId);
   await app.page.evaluate((id) => location.assign(`#/?chatId=${id}`), chatId);
   await app.page.locator('#chat-area').getByRole('button').filter({ hasText: title }).first().click();
+}
+
+async function openInfo(chatId: string) {
+  await openCard(chatId);
   await button('Leave').waitFor();
 }
 
@@ -64,6 +70,28 @@ async function save(title: string) {
   await dialog(title).getByRole('button', { name: 'Save' }).click();
   await dialog(title).waitFor({ state: 'detached' });
 }
+
+it('leaves "Message" where it first stood while the rest about a group or a person loads', async () => {
+  const { items } = await app.invoke('td:listChats', {
+    listKey: 'main',
+    filters: { category: 'direct_messages' },
+    limit: 50,
+  });
+  const friend = items.find(({ chatId }) => !outside.world.telegram.bots.some(({ id }) => id === chatId))!;
+  for (const chatId of [outside.world.landmarks.showcase, friend.chatId]) {
+    const late = ['getChatMessageCount', 'getSupergroupFullInfo', 'getUserFullInfo'];
+    const releases = late.map((method) => app.telegram.hold(method));
+    await openCard(chatId);
+    const place = async () => {
+      await app.page.evaluate(restOfAnimations);
+      return button('Message').boundingBox();
+    };
+    const before = await place();
+    for (const release of releases) release();
+    await row('Photos').waitFor();
+    expect(await place()).toEqual(before);
+  }
+});
 
 it("sends nothing for views saved untouched, and the creator's changes for the others", async () => {
   const { showcase } = outside.world.landmarks;

@@ -14,7 +14,15 @@ import {
   NotificationOff,
   Settings,
 } from '../../foundation/icons';
-import { BasicMenu, Button, ExternalLink, IconButton, SettingsCard, Skeleton } from '../../foundation/ui';
+import {
+  Awaited,
+  BasicMenu,
+  Button,
+  ExternalLink,
+  IconButton,
+  SettingsCard,
+  Skeleton,
+} from '../../foundation/ui';
 import { useFailureReport } from '../../telegram/content';
 import { setChatMuted } from '../../telegram/data';
 import { PUBLIC_LINK_PREFIX, publicAddress, type ShownGroup } from '../group-data';
@@ -80,20 +88,11 @@ export function GroupInfoView({
       <PanelHead picture={<GroupPhoto chat={chat} />} name={chat.title}>
         {memberCount !== undefined && formatCount(memberCount, 'member')}
       </PanelHead>
-      {(description || username) && (
+      {username && (
         <SettingsCard>
-          {description && (
-            <PanelInfoRow icon={<Info size={18} />}>
-              <CollapsibleText isLong={description.length > DESCRIPTION_COLLAPSE_CHARS}>
-                {linkifyDescription(description)}
-              </CollapsibleText>
-            </PanelInfoRow>
-          )}
-          {username && (
-            <PanelInfoRow icon={<Link size={18} />}>
-              <ExternalLink href={publicAddress(username)}>{PUBLIC_LINK_PREFIX + username}</ExternalLink>
-            </PanelInfoRow>
-          )}
+          <PanelInfoRow icon={<Link size={18} />}>
+            <ExternalLink href={publicAddress(username)}>{PUBLIC_LINK_PREFIX + username}</ExternalLink>
+          </PanelInfoRow>
         </SettingsCard>
       )}
       <PanelButtons>
@@ -117,6 +116,18 @@ export function GroupInfoView({
           Leave
         </Button>
       </PanelButtons>
+      {/* Below the buttons, since it loads later than they do. */}
+      <Awaited isLoading={!group.fullInfo}>
+        {description && (
+          <SettingsCard>
+            <PanelInfoRow icon={<Info size={18} />}>
+              <CollapsibleText isLong={description.length > DESCRIPTION_COLLAPSE_CHARS}>
+                {linkifyDescription(description)}
+              </CollapsibleText>
+            </PanelInfoRow>
+          </SettingsCard>
+        )}
+      </Awaited>
       <SharedMediaSection chatId={chat.id} chatName={chat.title} disableOutsideClose />
       {scroller && renderMembers(scroller)}
     </Panel>

@@ -9,11 +9,12 @@ import {
   Music,
   VideoLibrary,
 } from '../../foundation/icons';
-import { SettingsCard, SettingsRow } from '../../foundation/ui';
+import { Awaited, SettingsCard, SettingsRow } from '../../foundation/ui';
 import {
   SHARED_MEDIA_KINDS,
   SharedMediaBrowser,
   type SharedMediaKind,
+  useIsSharedMediaCounted,
   useSharedMediaCounts,
 } from '../../telegram/media';
 
@@ -37,12 +38,13 @@ interface SharedMediaSectionProps {
 /** A row for each kind of media shared in a chat, and the browser that the rows open. */
 export function SharedMediaSection({ chatId, chatName, disableOutsideClose }: SharedMediaSectionProps) {
   const counts = useSharedMediaCounts(chatId);
+  const isCounted = useIsSharedMediaCounted(chatId);
   const [openKind, setOpenKind] = useState<SharedMediaKind | null>(null);
   const kinds = SHARED_MEDIA_KINDS.filter((kind) => counts[kind] > 0);
   const close = () => setOpenKind(null);
 
   return (
-    <>
+    <Awaited isLoading={!isCounted}>
       {kinds.length > 0 && (
         <SettingsCard title="Media">
           {kinds.map((kind) => {
@@ -69,6 +71,6 @@ export function SharedMediaSection({ chatId, chatName, disableOutsideClose }: Sh
           onClose={close}
         />
       )}
-    </>
+    </Awaited>
   );
 }

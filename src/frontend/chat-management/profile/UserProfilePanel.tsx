@@ -13,6 +13,7 @@ import {
 } from '../../foundation/icons';
 import { useAsyncAction } from '../../foundation/kit';
 import {
+  Awaited,
   BasicMenu,
   type BasicMenuItem,
   Button,
@@ -30,7 +31,8 @@ type SaveContact = (firstName: string, lastName: string) => Promise<void>;
 
 interface UserProfilePanelProps {
   user: Td.user;
-  bio: Td.formattedText | null;
+  /** Undefined until it is known. */
+  bio: Td.formattedText | null | undefined;
   isUserBlocked: boolean;
   notificationsEnabled: boolean;
   /** The shared media of the private chat. */
@@ -99,7 +101,7 @@ export function UserProfilePanel(props: UserProfilePanelProps) {
       <UserHead user={user}>
         <UserStatusLine entity={user} />
       </UserHead>
-      <UserInfoSection bio={props.bio} username={usernameOf(user)} phoneNumber={user.phone_number} />
+      <UserInfoSection username={usernameOf(user)} phoneNumber={user.phone_number} />
       <PanelButtons>
         <Button icon={<Message />} onClick={props.onSendMessage}>
           Message
@@ -110,6 +112,10 @@ export function UserProfilePanel(props: UserProfilePanelProps) {
           </Button>
         )}
       </PanelButtons>
+      {/* Below the buttons, since it loads later than they do. */}
+      <Awaited isLoading={props.bio === undefined}>
+        <UserInfoSection bio={props.bio} />
+      </Awaited>
       {props.media}
     </Panel>
   );

@@ -16,7 +16,8 @@ import {
 /** The current state of a Telegram user, and the available actions. A failed action changes nothing. */
 export interface UserProfile {
   user: Td.user;
-  bio: Td.formattedText | null;
+  /** Undefined until it is known; null if there is none. */
+  bio: Td.formattedText | null | undefined;
   /** The private chat; null until it is known. */
   chatId: number | null;
   isMuted: boolean;
@@ -56,7 +57,7 @@ export function useUserProfile(given: Td.user): UserProfile {
 
   return {
     user,
-    bio: fullInfo?.bio?.text ? fullInfo.bio : null,
+    bio: fullInfo && (fullInfo.bio ?? null),
     chatId: chat?.id ?? null,
     isMuted: muted ?? (chat?.notification_settings?.mute_for ?? 0) > 0,
     isBlocked: blocked ?? chat?.block_list?._ === 'blockListMain',

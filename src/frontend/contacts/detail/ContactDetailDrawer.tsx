@@ -4,6 +4,7 @@ import { AvatarTelegram } from '../../foundation/avatars';
 import { ArrowLeft, Close, Comment, Edit, Message } from '../../foundation/icons';
 import {
   Alert,
+  Awaited,
   Button,
   ConfirmDialog,
   Drawer,
@@ -90,7 +91,7 @@ export function ContactDetailDrawer(props: ContactDetailProps) {
         </IconButton>
       </NameBar>
       <ProfileHeader contact={contact} edits={edits} busy={busy} canSave={!busy && !lock.disabled} />
-      <UserInfoSection {...profile} username={displayContact(contact).username} />
+      <UserInfoSection username={displayContact(contact).username} phoneNumber={profile.phoneNumber} />
       {banner}
       <div className={styles.actions}>
         {canMessage && (
@@ -134,7 +135,13 @@ export function ContactDetailDrawer(props: ContactDetailProps) {
           onMessageOwner={recordOwnerId === currentUserId ? undefined : () => openMessage(recordOwnerId)}
         />
       </section>
-      <ContactMediaSection contact={contact} dimmed={edits.editing} />
+      {/* Below the controls, since they load later. */}
+      <div className={styles.lateSections}>
+        <Awaited isLoading={profile.bio === undefined}>
+          <UserInfoSection bio={profile.bio} />
+        </Awaited>
+        <ContactMediaSection contact={contact} dimmed={edits.editing} />
+      </div>
       {edits.editing && (
         <footer className={styles.footer}>
           <Button

@@ -94,7 +94,8 @@ export function useContactOwnerName(ownerId: string): string {
 
 interface ContactProfileExtras {
   phoneNumber: string | null;
-  bio: Td.formattedText | null;
+  /** Undefined until it is known. */
+  bio: Td.formattedText | null | undefined;
 }
 
 export function useTelegramProfileExtras(userId: string): ContactProfileExtras {
@@ -103,11 +104,13 @@ export function useTelegramProfileExtras(userId: string): ContactProfileExtras {
     subscribe: ({ refresh }) => onProjectionChange({ usersChanged: [userId] }, refresh),
     read: async () => (await chatProjectionClient.getUsers({ userIds: [userId] }))[0],
   });
-  const { value: bio } = useFollow<Td.formattedText | undefined>(user ? id : null, {
+  const { value: bio } = useFollow<Td.formattedText | null>(user ? id : null, {
     subscribe: ({ push }) =>
-      onTelegramUpdate('updateUserFullInfo', { userId: id }, (update) => push(update.user_full_info.bio)),
-    read: async () => (await lookupUserFullInfo(id)).bio,
+      onTelegramUpdate('updateUserFullInfo', { userId: id }, (update) =>
+        push(update.user_full_info.bio ?? null),
+      ),
+    read: async () => (await lookupUserFullInfo(id)).bio ?? null,
   });
   const phoneNumber = user?.phoneNumber || parseRawJson<Td.user>(user?.rawJson)?.phone_number;
-  return { phoneNumber: phoneNumber?.trim() || null, bio: bio?.text ? bio : null };
+  return { phoneNumber: phoneNumber?.trim() || null, bio };
 }

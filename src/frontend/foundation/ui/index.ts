@@ -32,6 +32,7 @@ export { useFocusSuccession } from './focus/useFocusSuccession';
 export { useFocusWhen } from './focus/useFocusWhen';
 export { asGone, Gap, isGone, keepOrder, showOutcome, useSteadyList } from './focus/useSteadyList';
 export { guardVanishedField } from './focus/vanishedField';
+export { Awaited } from './frames/Awaited';
 export { EmptyState, type EmptyStateProps } from './frames/EmptyState';
 export { LoadMoreButton, type LoadMoreButtonProps } from './frames/LoadMoreButton';
 export { MemberRow, type MemberRowProps } from './frames/MemberRow';

@@ -2,7 +2,7 @@
 export { localFileUrlToPath, mapTileUrl } from './addresses';
 export { SharedMediaBrowser } from './browser/SharedMediaBrowser';
 export { SHARED_MEDIA_KINDS, type SharedMediaKind } from './browser/tabs';
-export { useSharedMediaCounts } from './browser/useSharedMediaCounts';
+export { useIsSharedMediaCounted, useSharedMediaCounts } from './browser/useSharedMediaCounts';
 export * from './messageMedia';
 export { openLink, UnopenedLinkNotice } from './outsideLinks';
 export { AudioPlayer } from './players/AudioPlayer';

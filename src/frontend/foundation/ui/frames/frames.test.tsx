@@ -1,7 +1,7 @@
-import { cleanup, render, screen } from '@testing-library/react';
+import { act, cleanup, render, screen } from '@testing-library/react';
 import userEvent from '@testing-library/user-event';
 import { afterEach, expect, it, vi } from 'vitest';
-import { Button, EmptyState, MemberRow, SearchBar, SwitchRow } from '..';
+import { Awaited, Button, EmptyState, MemberRow, SearchBar, SwitchRow } from '..';
 
 afterEach(cleanup);
 
@@ -27,6 +27,23 @@ it('says that nothing was found only to whoever is searching', async () => {
   await userEvent.keyboard('zoo');
   rerender(view('No results'));
   screen.getByText('Nothing found');
+});
+
+it('shows late content once it is complete, or as it is after a second', () => {
+  vi.useFakeTimers();
+  const { rerender } = render(<Awaited isLoading>Photos</Awaited>);
+  expect(screen.queryByText('Photos')).toBeNull();
+  rerender(<Awaited isLoading={false}>Photos</Awaited>);
+  screen.getByText('Photos');
+  rerender(
+    <Awaited key="slow" isLoading>
+      Videos
+    </Awaited>,
+  );
+  expect(screen.queryByText('Videos')).toBeNull();
+  act(() => void vi.advanceTimersByTime(1000));
+  screen.getByText('Videos');
+  vi.useRealTimers();
 });
 
 it("says a member's role with the name", () => {

@@ -11,6 +11,7 @@ import {
 } from '../../../foundation/stores';
 import {
   Alert,
+  Awaited,
   Button,
   Checkbox,
   classNames,
@@ -55,6 +56,7 @@ export function DeleteAccountSection() {
           description="Zulvo account info will be removed. Workspace membership and Telegram data will remain on the server. This device will be signed out and Zulvo will close."
         />
       </SettingsCard>
+      <Awaited isLoading={!eligibility} />
       {blocking.length > 0 && (
         <SettingsCard footnote="In order to delete your account, you must first transfer ownership of all workspaces that you own.">
           {blocking.map(({ id, name }) => (

@@ -2,7 +2,7 @@ import { useState } from 'react';
 import type * as Td from 'tdlib-types';
 import { Phone } from '../../../foundation/icons';
 import { useAsyncAction } from '../../../foundation/kit';
-import { Alert, Badge, ConfirmDialog, SettingsCard, SettingsRow } from '../../../foundation/ui';
+import { Alert, Awaited, Badge, ConfirmDialog, SettingsCard, SettingsRow } from '../../../foundation/ui';
 import { DurationPicker } from '../common/DurationPicker';
 import { ListStatus } from '../common/ListStatus';
 import { formatTtlDays } from '../common/periods';
@@ -79,6 +79,7 @@ export function ActiveSessionsSettings() {
         icon={<Phone />}
         emptyText="No other active sessions."
       />
+      <Awaited isLoading={reading.loading} />
       <SettingsCard title="Automatically Terminate Old Sessions">
         <SettingsRow
           label="If Inactive For"

@@ -7,7 +7,7 @@ import { deferred, scriptBridge } from '../../../foundation/testing';
 import { file, message } from '../testing';
 import { SharedMediaBrowser } from './SharedMediaBrowser';
 import type { SharedMediaKind } from './tabs';
-import { useSharedMediaCounts } from './useSharedMediaCounts';
+import { useIsSharedMediaCounted, useSharedMediaCounts } from './useSharedMediaCounts';
 
 const bridge = scriptBridge();
 
@@ -150,6 +150,20 @@ describe('the counts', () => {
       files: 0,
     });
     expect(bridge.calls('entity:mediaCounts').filter(({ returnLocal }) => returnLocal)).toHaveLength(7);
+  });
+
+  it('are complete once every kind was answered, be it with a failure', async () => {
+    const late = deferred<Record<string, number>>();
+    bridge.answer('entity:mediaCounts', ({ returnLocal, filters }) => {
+      if (returnLocal) return Promise.reject(new Error('unknown here'));
+      return 'links' in filters ? late.promise : { photos: 9 };
+    });
+    const read = () => ({ ...useSharedMediaCounts(1), isComplete: useIsSharedMediaCounted(1) });
+    const { result } = renderHook(read);
+    await waitFor(() => expect(result.current.photos).toBe(9));
+    expect(result.current.isComplete).toBe(false);
+    await act(async () => late.reject(new Error('offline')));
+    expect(result.current.isComplete).toBe(true);
   });
 
   it('ignore what is answered after signing out', async () => {

@@ -16,8 +16,16 @@ const NO_COUNTS: SharedMediaCounts = {
   music: 0,
 };
 
-/** The last known counts by chat id. */
-const sharedMediaCountsCache = create<Readonly<Record<number, SharedMediaCounts>>>(() => ({}));
+interface KnownCounts {
+  counts: SharedMediaCounts;
+  /** Whether every kind has been answered, if only with a failure. */
+  isComplete: boolean;
+}
+
+const NOTHING_KNOWN: KnownCounts = { counts: NO_COUNTS, isComplete: false };
+
+/** What is known by chat id. */
+const sharedMediaCountsCache = create<Readonly<Record<number, KnownCounts>>>(() => ({}));
 const clearSharedMediaCountsCache = () => sharedMediaCountsCache.setState({}, true);
 registerReset('cache', clearSharedMediaCountsCache);
 
@@ -38,15 +46,24 @@ async function readCount(
 function refreshCounts(chatId: number, isWanted: () => boolean): void {
   const isCached = chatId in sharedMediaCountsCache.getState();
   const answeredByServer = new Set<SharedMediaKind>();
+  const unanswered = new Set(SHARED_MEDIA_KINDS);
 
   const ask = async (kind: SharedMediaKind, returnLocal: boolean) => {
     const count = await readCount(chatId, kind, returnLocal);
     // TDLib returns -1 for a count that is not available locally.
-    if (count === undefined || count < 0 || !isWanted() || answeredByServer.has(kind)) return;
-    if (!returnLocal) answeredByServer.add(kind);
-    sharedMediaCountsCache.setState((cache) => ({
-      [chatId]: { ...(cache[chatId] ?? NO_COUNTS), [kind]: count },
-    }));
+    const isKnown = count !== undefined && count >= 0;
+    if (!isWanted() || (returnLocal && (!isKnown || answeredByServer.has(kind)))) return;
+    if (isKnown && !returnLocal) answeredByServer.add(kind);
+    unanswered.delete(kind);
+    sharedMediaCountsCache.setState((cache) => {
+      const { counts, isComplete } = cache[chatId] ?? NOTHING_KNOWN;
+      return {
+        [chatId]: {
+          counts: isKnown ? { ...counts, [kind]: count } : counts,
+          isComplete: isComplete || unanswered.size === 0,
+        },
+      };
+    });
   };
   for (const kind of SHARED_MEDIA_KINDS) {
     if (!isCached) void ask(kind, true);
@@ -60,5 +77,9 @@ export function useSharedMediaCounts(chatId: number | null | undefined): SharedM
   useEffect(() => {
     if (chatId) refreshCounts(chatId, guard.begin());
   }, [chatId, guard]);
-  return sharedMediaCountsCache((cache) => (chatId ? cache[chatId] : undefined) ?? NO_COUNTS);
+  return sharedMediaCountsCache((cache) => (chatId ? cache[chatId] : undefined) ?? NOTHING_KNOWN).counts;
 }
+
+/** Whether the counts of a chat are all there, so that no kind will be added to those that have any. */
+export const useIsSharedMediaCounted = (chatId: number) =>
+  sharedMediaCountsCache((cache) => cache[chatId]?.isComplete ?? false);

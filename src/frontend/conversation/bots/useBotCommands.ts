@@ -12,12 +12,12 @@ import type { BotCommand } from '../composer';
 const NO_COMMANDS: readonly BotCommand[] = [];
 
 /**
- * The commands of a private chat's bot, or of all bots in a group. Empty while loading, and when that fails.
+ * The commands of a private chat's bot, null while they load, or of all bots in a group. Empty when that fails.
  */
 export function useBotCommands(
   chat: Td.chat | null | undefined,
   botUserId: number | null,
-): readonly BotCommand[] {
+): readonly BotCommand[] | null {
   const interest = fullInfoOf(chat?.type);
   const groupId = chat && interest ? chat.id : null;
 
@@ -31,7 +31,7 @@ export function useBotCommands(
     if (groupId !== null) refreshGroupBotCommands({ id: groupId }).catch(() => {});
   }, [groupId]);
 
-  return ofBot.value ?? ofGroup.value ?? NO_COMMANDS;
+  return ofBot.loading ? null : (ofBot.value ?? ofGroup.value ?? NO_COMMANDS);
 }
 
 function fullInfoOf(type: Td.ChatType | undefined) {

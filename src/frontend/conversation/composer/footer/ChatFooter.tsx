@@ -28,7 +28,8 @@ export interface FooterBots {
   activeReplyKeyboard: ReplyKeyboard | null;
   onReplyKeyboardButtonTap(button: Td.keyboardButton): void;
   hideReplyKeyboard(): void;
-  botCommands: readonly BotCommand[];
+  /** Null while it is unknown whether there are any. */
+  botCommands: readonly BotCommand[] | null;
   /** Sends a command without a bot's name. */
   onSelectBotCommand(command: BotCommand): void;
   onStart(): void;

@@ -91,8 +91,8 @@ export function EmojiTab({ onSelectEmoji, onSelectCustomEmoji }: EmojiTabProps) 
           onSearch={search}
           onKeyDown={leadInto(sections.list)}
         />
-        {text === '' && categories.length > 0 && (
-          <ButtonGrid aria-label="Categories" className={styles.row}>
+        {text === '' && (
+          <ButtonGrid aria-label="Categories" className={styles.row} style={{ minHeight: SMALL_EMOJI_PX }}>
             {categories.map((offered) => (
               <StickerThumb
                 key={offered.name}

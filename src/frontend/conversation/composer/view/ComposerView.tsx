@@ -36,7 +36,8 @@ export interface ComposerViewProps {
   prefs: Pick<GeneralPreferences, 'checkSpelling' | 'correctSpelling' | 'sendMode'>;
   /** If false, the composer only keeps its text. */
   canSend?: boolean;
-  botCommands?: readonly BotCommand[];
+  /** Null while it is unknown whether there are any. */
+  botCommands?: readonly BotCommand[] | null;
   /** Sends a command without a bot's name. */
   onSelectBotCommand?(command: BotCommand): void;
 }
@@ -61,7 +62,8 @@ export function ComposerView(props: ComposerViewProps) {
   const isEditMode = edit !== null;
   const attachedFiles = isEditMode ? [] : composer.attachedFiles;
   const isNewMessage = canSend && !isEditMode;
-  const offeredCommands = isNewMessage ? botCommands : [];
+  const offeredCommands = (isNewMessage && botCommands) || [];
+  const isMenuAwaited = isNewMessage && botCommands === null;
   const countdown = isEditMode ? 0 : composer.slowModeCountdown;
   const commands = matchBotCommands(offeredCommands, content.text);
   const suggestions = useSuggestions({
@@ -155,17 +157,6 @@ export function ComposerView(props: ComposerViewProps) {
           <>
             <FormattingToolbar formats={formats} isLinkFormOpen={linkForm !== null} onApply={applyFormat} />
             <div className={styles.row}>
-              {offeredCommands.length > 0 && (
-                <button
-                  type="button"
-                  className={styles.pill}
-                  aria-label="Bot menu"
-                  aria-expanded={popup.open === 'commands'}
-                  onClick={() => popup.toggle('commands')}
-                >
-                  Menu
-                </button>
-              )}
               {isNewMessage && (
                 <AttachMenu
                   draft={draft}
@@ -174,6 +165,17 @@ export function ComposerView(props: ComposerViewProps) {
                   sender={sender}
                   onFileChosen={focusMessageFieldSoon}
                 />
+              )}
+              {(offeredCommands.length > 0 || isMenuAwaited) && (
+                <button
+                  type="button"
+                  className={classNames(styles.pill, isMenuAwaited && styles.awaited)}
+                  aria-label="Bot menu"
+                  aria-expanded={popup.open === 'commands'}
+                  onClick={() => popup.toggle('commands')}
+                >
+                  Menu
+                </button>
               )}
               <RichTextArea
                 ref={editor}

@@ -112,25 +112,27 @@ export function TransferContactOwnershipDialog({
       submitDisabled={!selectedId || list.loading}
     >
       <div className={styles.body}>
-        {list.loading && candidates.length === 0 && (
-          <EmptyState compact tone="loading" title="Loading eligible workspace members…" />
-        )}
-        {list.value?.length === 0 && (
-          <EmptyState compact icon={<Users />} title="No other active members to transfer to." />
-        )}
-        <PeopleList
-          people={candidates}
-          renderRow={({ telegramUserId: userId, name, knowsContact }) => (
-            <MemberRow
-              avatar={<AvatarTelegram user_id={Number(userId)} size={34} />}
-              name={name}
-              detail={knowsContact ? `Already knows ${contact.name.split(' ')[0]}` : WORKSPACE_MEMBER}
-              selected={userId === selectedId}
-              disabled={transfer.busy}
-              onClick={() => setChoice(userId)}
-            />
+        <div className={styles.people}>
+          {list.loading && candidates.length === 0 && (
+            <EmptyState compact tone="loading" title="Loading eligible workspace members…" />
           )}
-        />
+          {list.value?.length === 0 && (
+            <EmptyState compact icon={<Users />} title="No other active members to transfer to." />
+          )}
+          <PeopleList
+            people={candidates}
+            renderRow={({ telegramUserId: userId, name, knowsContact }) => (
+              <MemberRow
+                avatar={<AvatarTelegram user_id={Number(userId)} size={34} />}
+                name={name}
+                detail={knowsContact ? `Already knows ${contact.name.split(' ')[0]}` : WORKSPACE_MEMBER}
+                selected={userId === selectedId}
+                disabled={transfer.busy}
+                onClick={() => setChoice(userId)}
+              />
+            )}
+          />
+        </div>
         {error && (
           <Button
             variant="secondary"

@@ -6,7 +6,7 @@ import { ArrowRight, Check } from '../../foundation/icons';
 import { useFollow } from '../../foundation/kit';
 import { closeChat } from '../../foundation/routes';
 import { useUserStore } from '../../foundation/stores';
-import { Button, Dialog, FieldInput } from '../../foundation/ui';
+import { Button, Dialog, FieldInput, Skeleton } from '../../foundation/ui';
 import { invokeOrThrow, isChannelChat, leaveGroup, readPossibleOwners, useOwnChatStatus } from '../data';
 import shared from './dialogs.module.css';
 import styles from './LeaveGroupView.module.css';
@@ -57,7 +57,7 @@ function LeaveQuestion({
   const { value: members = [] } = useFollow(isTransferable ? chat.id : null, {
     read: () => readPossibleOwners(chat),
   });
-  const { value: successor } = useFollow(isTransferable ? chat.id : null, {
+  const { value: successor, loading: isSuccessorAwaited } = useFollow(isTransferable ? chat.id : null, {
     read: () => invokeOrThrow('getChatOwnerAfterLeaving', { chat_id: chat.id }),
   });
 
@@ -79,15 +79,18 @@ function LeaveQuestion({
   }
 
   const canAppoint = isTransferable && members.length > 0;
+  // Assumed until Telegram has answered, since nearly every group has a successor: the buttons then stay in place.
+  const isSuccession = isTransferable && (isSuccessorAwaited || successor !== undefined);
   const group = <strong dir="auto">{chat.title}</strong>;
   const consequence = () => {
     if (hasTransferred) return <>The new owner is appointed. You are still a member of {group}.</>;
     if (!owns) return <>Are you sure you want to leave {group}?</>;
-    if (successor && isTransferable)
+    if (isSuccession)
       return (
         <>
-          If you leave and do not return within 7 days, <strong dir="auto">{fullName(successor)}</strong> will
-          become the new owner of {group}.
+          If you leave and do not return within 7 days,{' '}
+          <strong dir="auto">{successor ? fullName(successor) : '…'}</strong> will become the new owner of{' '}
+          {group}.
         </>
       );
     return (
@@ -99,13 +102,13 @@ function LeaveQuestion({
   return (
     <Dialog
       isOpen
-      size={canAppoint ? 'md' : 'sm'}
+      size={isTransferable ? 'md' : 'sm'}
       title={kind === 'channel' ? 'Leave Channel?' : 'Leave Group?'}
       onClose={onClose}
       error={leaving.error}
       description={
         <>
-          {isTransferable && successor && <Succession successor={successor} />}
+          {isSuccession && <Succession successor={successor} />}
           <p className={shared.text}>{consequence()}</p>
         </>
       }
@@ -130,8 +133,8 @@ function LeaveQuestion({
   );
 }
 
-/** The user's own picture and that of the next owner. */
-function Succession({ successor }: { successor: Td.user }) {
+/** The user's own picture and that of the next owner, once it is known who that is. */
+function Succession({ successor }: { successor: Td.user | undefined }) {
   const me = useUserStore((state) => state.user);
   return (
     <div className={styles.pair} aria-hidden="true">
@@ -139,7 +142,11 @@ function Succession({ successor }: { successor: Td.user }) {
         <>
           <AvatarTelegram user={me} size={PAIR_AVATAR_PX} />
           <ArrowRight />
-          <AvatarTelegram user={successor} size={PAIR_AVATAR_PX} />
+          {successor ? (
+            <AvatarTelegram user={successor} size={PAIR_AVATAR_PX} />
+          ) : (
+            <Skeleton width={PAIR_AVATAR_PX} height={PAIR_AVATAR_PX} />
+          )}
         </>
       )}
     </div>

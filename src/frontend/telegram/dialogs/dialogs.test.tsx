@@ -153,9 +153,10 @@ describe('leaving as the owner', () => {
     const open = openQuestion();
     bridge.answerTelegram('getChatOwnerAfterLeaving', { error: 'USER_NOT_FOUND' });
     open(chat);
-    expect((await screen.findByRole('dialog')).textContent).toContain(
-      'You will leave Club. As the group owner, the group will remain',
-    );
+    const question = await screen.findByRole('dialog');
+    await expect
+      .poll(() => question.textContent)
+      .toContain('You will leave Club. As the group owner, the group will remain');
     expect(screen.queryByText('Appoint Another Owner')).toBeNull();
   });
 });

@@ -80,6 +80,25 @@ describe('what the editor sends', () => {
       formatted('abc', entity(0, 2, 'Code')),
     ],
     [
+      'code or another format, whichever was chosen last',
+      [
+        toggleWrap('code'),
+        type('abc'),
+        select(0, 1),
+        toggleFormat('bold'),
+        select(1, 2),
+        link('a.org', 'b'),
+        select(0, 1),
+        toggleWrap('code'),
+      ],
+      formatted(
+        'abc',
+        entity(0, 1, 'Code'),
+        entity(1, 1, 'TextUrl', { url: 'https://a.org' }),
+        entity(2, 1, 'Code'),
+      ),
+    ],
+    [
       'code that is taken off from inside',
       [toggleWrap('code'), type('ab'), select(1), toggleWrap('code')],
       formatted('ab'),

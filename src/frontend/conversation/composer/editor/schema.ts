@@ -23,7 +23,7 @@ const KEPT_ENTITIES: ReadonlySet<Td.TextEntityType['_']> = new Set([
   'textEntityTypeMentionName',
 ] as const);
 
-const marks: Record<Format | 'kept', MarkSpec> = {
+const formats: Record<Format, MarkSpec> = {
   bold: { toDOM: () => ['strong'] },
   italic: { toDOM: () => ['em'] },
   underline: { toDOM: () => ['u'] },
@@ -32,12 +32,16 @@ const marks: Record<Format | 'kept', MarkSpec> = {
   spoiler: { toDOM: () => ['span', { 'data-spoiler': 'true' }] },
   // No `href`: in the editor, a link is text to be edited and must not be opened.
   link: { attrs: { url: {} }, inclusive: false, toDOM: ({ attrs }) => ['a', { 'data-tooltip': attrs.url }] },
-  kept: {
-    attrs: { entity: {} },
-    inclusive: false,
-    excludes: '',
-    toDOM: ({ attrs }) => ['span', { 'data-entity': attrs.entity._ }],
-  },
+};
+// Telegram drops all other formats of code. So whichever is chosen last replaces the other.
+for (const name of Object.keys(formats) as Format[])
+  formats[name].excludes = name === 'code' ? Object.keys(formats).join(' ') : `${name} code`;
+
+const kept: MarkSpec = {
+  attrs: { entity: {} },
+  inclusive: false,
+  excludes: '',
+  toDOM: ({ attrs }) => ['span', { 'data-entity': attrs.entity._ }],
 };
 
 /** A message is one run of inline content: line feeds are characters, and there are no paragraphs. */
@@ -66,7 +70,7 @@ export const schema = new Schema({
       ],
     },
   },
-  marks,
+  marks: { ...formats, kept },
 });
 
 export function entityTypeForMark({ type, attrs }: Mark): Td.TextEntityType {

@@ -79,3 +79,27 @@ it('shows titles in place of the browser, unless they repeat what can be read', 
   rest(ann);
   expect([ann.title, shown()]).toEqual(['Ann', undefined]);
 });
+
+it('leaves no title to the browser while its tooltip shows, but to screen readers', () => {
+  render(
+    <>
+      <time title="Monday, 7 June">Monday</time>
+      <span role="img" title="Correct" />
+      <TooltipHost />
+    </>,
+  );
+  const [day, mark] = [screen.getByText('Monday'), screen.getByRole('img', { name: 'Correct' })];
+  rest(day);
+  expect([day.title, shown()]).toEqual(['', 'Monday, 7 June']);
+  fireEvent.pointerDown(day);
+  fireEvent.pointerMove(day);
+  act(() => vi.advanceTimersByTime(1000));
+  expect([day.title, day.getAttribute('aria-description')]).toEqual(['', 'Monday, 7 June']);
+
+  rest(mark);
+  expect([day.title, day.hasAttribute('aria-description')]).toEqual(['Monday, 7 June', false]);
+  expect([mark.title, shown()]).toEqual(['', 'Correct']);
+  expect(screen.getByRole('img', { name: 'Correct' })).toBe(mark);
+  fireEvent.pointerOver(document.body);
+  expect([mark.title, mark.hasAttribute('aria-label')]).toEqual(['Correct', false]);
+});

@@ -20,18 +20,28 @@ function iconButtonName(element: HTMLElement): string | null {
   return showsIconOnly ? element.getAttribute('aria-label') : null;
 }
 
-/** Empties an element's title and returns how to bring it back, unless the page has changed it meanwhile. */
+/** The titles that are concealed from the browser, which would show them in a tooltip of its own. */
+const concealedTitles = new WeakMap<HTMLElement, string>();
+
+/** Leaves an element's title to screen readers only. Returns how to bring it back, unless the page has changed it meanwhile. */
 function concealTitle(element: HTMLElement): () => void {
   const { title } = element;
+  const isNamed = element.textContent?.trim() || element.matches('[aria-label], [aria-labelledby], [alt]');
+  const substitute = isNamed ? 'aria-description' : 'aria-label';
+  const hasOwn = element.hasAttribute(substitute);
+  if (!hasOwn) element.setAttribute(substitute, title);
   element.title = '';
+  concealedTitles.set(element, title);
   return () => {
+    if (!concealedTitles.delete(element)) return;
+    if (!hasOwn) element.removeAttribute(substitute);
     if (element.getAttribute('title') === '') element.title = title;
   };
 }
 
 /** The element's title, unless that only repeats a text in full sight. */
 function titleOf(element: HTMLElement): string | null {
-  const { title } = element;
+  const title = element.title || concealedTitles.get(element);
   if (!title) return null;
   const isCut = [element, ...element.querySelectorAll('*')].some(
     ({ scrollWidth, clientWidth }) => scrollWidth > clientWidth,
@@ -58,6 +68,8 @@ export function followExplained(show: (explained: Explained | null) => void): ()
   let isShown = false;
   let hiddenAtMs = Number.NEGATIVE_INFINITY;
   let isSteppingByKeys = false;
+  /** Of the element that was reached. */
+  let hasShownTooltip = false;
   let revealTitle = () => {};
 
   const hide = () => {
@@ -69,7 +81,15 @@ export function followExplained(show: (explained: Explained | null) => void): ()
   };
   const leave = () => {
     hide();
+    revealTitle();
+    hasShownTooltip = false;
     reached = undefined;
+  };
+  const concealTitleAt = (target: EventTarget | null) => {
+    const titled = closest(target, '[title]');
+    if (!titled?.title || titled.isContentEditable) return;
+    revealTitle();
+    revealTitle = concealTitle(titled);
   };
   const reach = (target: EventTarget | null, delayMs: number) => {
     const element = explain(target)?.element;
@@ -78,21 +98,20 @@ export function followExplained(show: (explained: Explained | null) => void): ()
     reached = element;
     timer = setTimeout(() => {
       const explained = element?.isConnected ? explain(element) : null;
-      isShown = explained !== null;
-      if (explained) show(explained);
+      isShown = hasShownTooltip = explained !== null;
+      if (!explained) return;
+      show(explained);
+      concealTitleAt(element!);
     }, delayMs);
   };
 
   const listeners: { [Name in keyof DocumentEventMap]?: (event: DocumentEventMap[Name]) => void } = {
     pointermove: ({ target, pointerType }) => {
-      revealTitle();
       const isMovingOn = performance.now() - hiddenAtMs < SKIP_DELAY_MS;
       if (pointerType !== 'touch') reach(target, isMovingOn ? 0 : DELAY_MS);
-      // Right after this event, the browser looks for a title to show in a tooltip of its own.
-      const titled = closest(target, '[title]');
-      if (!titled?.title || titled.isContentEditable) return;
-      revealTitle = concealTitle(titled);
-      setTimeout(revealTitle);
+      // The browser looks for a title to show right after this event, and again whenever the page has changed.
+      concealTitleAt(target);
+      setTimeout(() => !hasShownTooltip && revealTitle());
     },
     // Also fires when the page moves under a resting pointer, which must not show a tooltip.
     pointerover: ({ target }) => {

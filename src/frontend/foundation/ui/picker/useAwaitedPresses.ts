@@ -1,4 +1,4 @@
-import { useEffect, useEffectEvent, useState } from 'react';
+import { useEffectEvent, useLayoutEffect, useState } from 'react';
 
 /** Lets the rows of a column take clicks during a search. */
 export interface EarlyPresses {
@@ -20,7 +20,8 @@ export function useAwaitedPresses(
     awaitedKeys.forEach(press);
     setAwaitedKeys(NONE);
   });
-  useEffect(() => {
+  // Before the rows are painted as if they had not been clicked.
+  useLayoutEffect(() => {
     if (!isSearching) carryOut();
   }, [isSearching]);
   return {

@@ -14,6 +14,8 @@ const presses = Number(process.env.DELIBERATE_PRESSES ?? 40);
 /** How far this computer's clock is ahead of everybody else's; some are hours off. */
 const clockErrorMs = [0, 3 * HOUR_MS, -3 * HOUR_MS][seed % 3]!;
 const now = () => Date.now() - clockErrorMs;
+/** Whether Telegram and the backend answer as late as the real ones. */
+const isFarAway = seed % 2 === 0;
 
 let world: Outside;
 let app: SandboxApp;
@@ -24,6 +26,7 @@ beforeAll(async () => {
     telegramClock: { ...systemClock, now },
   });
   world.backend.setClockAhead(-clockErrorMs);
+  if (isFarAway) world.answerLate(seed);
   app = await launchApp({ world });
   await app.signIn();
   await app.page.locator('[data-chat-id]').first().waitFor();

@@ -254,6 +254,7 @@ it('takes custom emoji along with the copied text, and lets the user write betwe
   await sent.click({ button: 'right' });
   await menuItem('Edit').click();
   const emoji = editor().getByAltText('🎉');
+  await expect.poll(() => emoji.evaluate((image: HTMLImageElement) => image.naturalWidth)).not.toBe(0);
   const { x, y, width, height } = (await emoji.boundingBox())!;
   await app.page.mouse.click(x + width - 3, y + height / 2);
   await keyboard.type('two');

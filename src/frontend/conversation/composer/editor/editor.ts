@@ -96,8 +96,9 @@ export class Editor implements RichTextAreaHandle {
       handleDOMEvents: {
         // When a closed dialog returns the focus, the browser would put the caret at the start of the text.
         focus: (view) => view.focus(),
-        // The browser selects: unlike the library, it follows the mouse outside the field, and scrolls along.
-        mousedown: () => true,
+        // The browser selects: unlike the library, it follows the mouse outside the field, and scrolls along. But it would
+        // place no caret beside a custom emoji that was pressed.
+        mousedown: (_view, { target }) => !(target instanceof HTMLImageElement),
         keydown: (_view, event) => this.escape(event),
         paste: (_view, event) => this.paste(event),
         drop: (_view, event) => this.drop(event),

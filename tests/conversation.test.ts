@@ -225,6 +225,13 @@ it('selects with the mouse beyond the edges of the message field', async () => {
   await mouse.up();
   await keyboard.type('All');
   await draft().toBe('All');
+
+  await editor().click({ button: 'right' });
+  await menuItem('Undo').click();
+  await draft().toMatch(/^line 1\n/);
+  await editor().click({ button: 'right' });
+  await menuItem('Redo').click();
+  await draft().toBe('All');
   await editor().fill('');
 });
 

@@ -1,4 +1,5 @@
 import { randomBytes } from 'node:crypto';
+import type { Protocol } from 'devtools-protocol';
 import type { ShellMenuItem, ShellMenuRole } from '../shell';
 import { type EditMenuEntry, showEditMenu } from './in-page/menus';
 import { selfContained } from './in-page/page-script';
@@ -9,11 +10,13 @@ interface EditCommand {
   /** As the browser's editor knows it. */
   name: string;
   needsSelection?: true;
+  /** The letter that does the same with Ctrl, or Command. Pages hear of it, since some keep a history of their own. */
+  shortcut?: string;
 }
 
 const commands: Partial<Record<ShellMenuRole, EditCommand>> = {
-  undo: { label: 'Undo', name: 'Undo' },
-  redo: { label: 'Redo', name: 'Redo' },
+  undo: { label: 'Undo', name: 'Undo', shortcut: 'Z' },
+  redo: { label: 'Redo', name: 'Redo', shortcut: 'Y' },
   cut: { label: 'Cut', name: 'Cut', needsSelection: true },
   copy: { label: 'Copy', name: 'Copy', needsSelection: true },
   paste: { label: 'Paste', name: 'Paste' },
@@ -23,6 +26,8 @@ const commands: Partial<Record<ShellMenuRole, EditCommand>> = {
 };
 
 const WORLD = 'edit-menu';
+const CONTROL = 2;
+const COMMAND = 4;
 
 /**
  * Makes a window's documents show the menu on their text fields, and runs the chosen item. Unknown roles are
@@ -43,7 +48,7 @@ export async function installEditMenu(session: ProtocolSession, items: ShellMenu
     const command = name === binding && known[Number(payload)];
     if (!command) return;
     // Sent as if the user had pressed a key: a page may not paste by itself.
-    session.send('Input.dispatchKeyEvent', { type: 'rawKeyDown', commands: [command.name] }).catch(() => {}); // closed meanwhile
+    session.send('Input.dispatchKeyEvent', keyPress(command)).catch(() => {}); // closed meanwhile
   });
   await Promise.all([
     session.send('Runtime.addBinding', { name: binding, executionContextName: WORLD }),
@@ -52,4 +57,14 @@ export async function installEditMenu(session: ProtocolSession, items: ShellMenu
       worldName: WORLD,
     }),
   ]);
+}
+
+function keyPress({ name, shortcut }: EditCommand): Protocol.Input.DispatchKeyEventRequest {
+  const letter = shortcut && {
+    key: shortcut.toLowerCase(),
+    code: `Key${shortcut}`,
+    windowsVirtualKeyCode: shortcut.charCodeAt(0),
+    modifiers: process.platform === 'darwin' ? COMMAND : CONTROL,
+  };
+  return { type: 'rawKeyDown', commands: [name], ...letter };
 }

@@ -574,6 +574,39 @@ test('a text field has the program’s editing menu, which only the user can ope
   await vi.waitFor(async () => expect(await page.inputValue('#text')).toHaveLength(36)); // pasted where the click was
 });
 
+test('text can be dropped into a field, but no file, link or picture opens anything', async () => {
+  const address = 'https://elsewhere.example/picture.png';
+  const link = [
+    { mimeType: 'text/uri-list', data: address },
+    { mimeType: 'text/plain', data: address },
+  ];
+  const picture = [
+    { mimeType: 'text/uri-list', data: address },
+    { mimeType: 'text/html', data: `<img src="${address}">` },
+  ];
+  const driver = await page.context().newCDPSession(page);
+  const navigations: string[] = [];
+  driver.on('Page.frameRequestedNavigation', ({ url }) => navigations.push(url));
+  await driver.send('Page.enable');
+  await page.fill('#text', '');
+  const field = (await page.locator('#text').boundingBox())!;
+  const x = field.x + field.width / 2;
+  const drop = async (y: number, items: typeof link, ...files: string[]) => {
+    const data = { items, files, dragOperationsMask: 1 };
+    for (const type of ['dragEnter', 'dragOver', 'drop'] as const)
+      await driver.send('Input.dispatchDragEvent', { type, x, y, data });
+  };
+  for (const y of [field.y + field.height / 2, field.y + 200]) {
+    await drop(y, link);
+    await drop(y, picture);
+    await drop(y, [], join(folder, 'secret.txt'));
+  }
+  await drop(field.y + field.height / 2, [{ mimeType: 'text/plain', data: 'a word' }]);
+  await vi.waitFor(async () => expect(await page.inputValue('#text')).toBe('a word'));
+  expect(navigations).toEqual([]);
+  await driver.detach();
+});
+
 test('the memory of the processes is known', async () => {
   expect(await page.evaluate(() => api.privateMemoryKb())).toBeGreaterThan(1_000);
   const metrics = await shell.app.processMetrics();

@@ -1,9 +1,14 @@
-/** The browser would open a file dropped outside a drop target in place of the page. */
+/**
+ * The browser opens a dropped file, link or picture in place of the page, also when it is dropped on some text fields.
+ * Only text may be dropped without the page's doing.
+ */
 export function keepFilesOut(): void {
+  const opened = ['Files', 'text/uri-list'];
   const refuse = (event: DragEvent) => {
-    if (event.defaultPrevented) return;
+    const { dataTransfer, defaultPrevented } = event;
+    if (defaultPrevented || !dataTransfer?.types.some((type) => opened.includes(type))) return;
     event.preventDefault();
-    if (event.dataTransfer) event.dataTransfer.dropEffect = 'none';
+    dataTransfer.dropEffect = 'none';
   };
   addEventListener('dragover', refuse);
   addEventListener('drop', refuse);

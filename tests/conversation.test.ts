@@ -271,6 +271,22 @@ it('takes custom emoji along with the copied text, and lets the user write betwe
   });
 });
 
+it('takes a letter whose ring is a character of its own for one letter, in every field', async () => {
+  const { keyboard } = app.page;
+  const search = app.page.getByLabel('Search chats');
+  await app.page.evaluate((name) => navigator.clipboard.writeText(name), 'Ma\u030alet');
+  for (const [field, read] of [
+    [editor(), () => editor().innerText()],
+    [search, () => search.inputValue()],
+  ] as const) {
+    await field.click();
+    await keyboard.press('Control+v');
+    await keyboard.insertText(' u\u030a');
+    await expect.poll(read).toBe('M\u00e5let \u016f');
+    await field.fill('');
+  }
+});
+
 it('is heard, answered and tidied up by keys alone', async () => {
   const { keyboard } = app.page;
   const { landmarks, userId, people, chats } = outside.world;

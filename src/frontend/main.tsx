@@ -10,7 +10,7 @@ import {
 } from './foundation/observability';
 import { PageRouter } from './foundation/routes';
 import { configureIdentityProvider, createAuthController, readHeldSession } from './foundation/session';
-import { guardRestingPointer, guardVanishedField } from './foundation/ui';
+import { guardRestingPointer, guardVanishedField, joinTypedRings } from './foundation/ui';
 import {
   AppRoot,
   connectAhead,
@@ -27,6 +27,7 @@ removeLegacyContactsEvents();
 trackWindowResizing();
 guardRestingPointer();
 guardVanishedField();
+joinTypedRings();
 await initRendererCrashReporting();
 initObservabilityContext();
 const auth = createAuthController();

@@ -8,6 +8,7 @@ export { ButtonGrid, leadInto } from './controls/ButtonGrid';
 export { Checkbox, type CheckboxProps } from './controls/Checkbox';
 export { FieldInput, type FieldInputProps } from './controls/FieldInput';
 export { IconButton, type IconButtonProps } from './controls/IconButton';
+export { joinRings, joinTypedRings } from './controls/joinedLetters';
 export { PasswordInput, type PasswordInputProps } from './controls/PasswordInput';
 export { Radio, RadioGroup, type RadioGroupProps, type RadioOption } from './controls/RadioGroup';
 export { SearchBar, type SearchBarProps } from './controls/SearchBar';

@@ -1,5 +1,5 @@
 import { type RefObject, useEffect, useState } from 'react';
-import { TEXT_FIELD } from '../../../foundation/ui';
+import { joinRings, TEXT_FIELD } from '../../../foundation/ui';
 import { appendToDraft, writableDraft } from '../drafts';
 import { attachClipboardMedia, attachDroppedFiles } from './incomingFiles';
 
@@ -80,7 +80,7 @@ function paste(event: ClipboardEvent, draftKey: string): void {
 
   // The editor calls preventDefault for text that it has pasted itself.
   const isField = target instanceof Element && target.closest('input, textarea, [contenteditable="true"]');
-  const text = clipboardData.getData('text/plain');
+  const text = joinRings(clipboardData.getData('text/plain'));
   if (event.defaultPrevented || isField || !text) return;
   event.preventDefault();
   appendToDraft(draftKey, text);

@@ -10,6 +10,7 @@ import {
 } from 'prosemirror-state';
 import { EditorView, type MarkView, type NodeView } from 'prosemirror-view';
 import type * as Td from 'tdlib-types';
+import { joinRings } from '../../../foundation/ui';
 import {
   type ActiveFormats,
   activeFormats,
@@ -256,7 +257,7 @@ export class Editor implements RichTextAreaHandle {
 }
 
 function plainText(data: DataTransfer): string {
-  return data.getData('text/plain').replace(/\r\n?/g, '\n').replaceAll('\u200b', '');
+  return joinRings(data.getData('text/plain')).replace(/\r\n?/g, '\n').replaceAll('\u200b', '');
 }
 
 /**

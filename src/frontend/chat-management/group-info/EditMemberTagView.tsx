@@ -47,7 +47,7 @@ export function EditMemberTagView({ chatId, member, onSaved, onCancel }: EditMem
         value={tag}
         error={save.error}
         onChange={(event) => {
-          setTyped(event.target.value.slice(0, MEMBER_TAG_MAX_LENGTH));
+          setTyped(event.target.value);
           save.setError(null);
         }}
       />

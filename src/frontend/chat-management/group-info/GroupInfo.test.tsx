@@ -85,6 +85,10 @@ it('takes no more of a description than Telegram keeps, and says how much is lef
   fireEvent.change(typed, { target: { value: `${'a'.repeat(254)}🎈 and more` } });
   expect(typed.value).toBe(`${'a'.repeat(254)}🎈`);
   screen.getByText('0');
+
+  const pasted = { value: `aaxyz${'a'.repeat(251)}🎈`, selectionStart: 5, selectionEnd: 5 };
+  fireEvent.change(typed, { target: pasted });
+  expect([typed.value, typed.selectionEnd]).toEqual([`aax${'a'.repeat(251)}🎈`, 3]);
 });
 
 it('takes a half-written description along when the basic group becomes a supergroup', async () => {

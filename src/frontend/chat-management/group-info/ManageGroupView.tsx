@@ -3,7 +3,7 @@ import { Delete } from '../../foundation/icons';
 import { useAsyncAction } from '../../foundation/kit';
 import { whileUserStays } from '../../foundation/routes';
 import { createStore } from '../../foundation/stores';
-import { Button, FieldInput, SettingsCard, SettingsRow, TextArea } from '../../foundation/ui';
+import { acceptTyped, Button, FieldInput, SettingsCard, SettingsRow, TextArea } from '../../foundation/ui';
 import { useFailureReport } from '../../telegram/content';
 import { workflow } from '../../telegram/data';
 import type { ShownGroup } from '../group-data';
@@ -13,7 +13,7 @@ import { GroupPhotoEditor } from './GroupPhoto';
 import { MANAGE_ROWS } from './manageRows';
 
 /** Telegram cuts off the rest without a word. */
-const MAX_DESCRIPTION_CHARACTERS = 255;
+const DESCRIPTION_LIMITS = { maxCharacters: 255 };
 
 interface GroupTexts {
   title?: string;
@@ -59,6 +59,7 @@ export function ManageGroupView({ group, onOpenSettings, onDelete, onClose }: Ma
   const type = (texts: GroupTexts) => useTypedTexts.setState({ [chat.id]: { ...typed, ...texts } });
   const forget = () => useTypedTexts.setState({ [chat.id]: undefined });
   const savedDescription = fullInfo?.description ?? '';
+  const shownDescription = description ?? savedDescription;
 
   // If Telegram refuses, the view stays open with the entered text.
   const save = useAsyncAction(
@@ -114,11 +115,11 @@ export function ManageGroupView({ group, onOpenSettings, onDelete, onClose }: Ma
         label="Description (Optional)"
         placeholder={SAMPLE_NAME_PLACEHOLDER}
         disabled={!canChangeInfo || !fullInfo}
-        value={description ?? savedDescription}
-        counter={String(MAX_DESCRIPTION_CHARACTERS - [...(description ?? savedDescription)].length)}
+        value={shownDescription}
+        counter={String(DESCRIPTION_LIMITS.maxCharacters - [...shownDescription].length)}
         data-unsaved={description !== undefined && description !== savedDescription}
         onChange={({ target }) =>
-          type({ description: [...target.value].slice(0, MAX_DESCRIPTION_CHARACTERS).join('') })
+          type({ description: acceptTyped(target, shownDescription, DESCRIPTION_LIMITS) })
         }
       />
       {Object.entries(MANAGE_ROWS).map(([card, rows]) => {

@@ -3,6 +3,7 @@ import './base.css';
 
 export { classNames } from './classNames';
 
+export { acceptTyped } from './controls/acceptTyped';
 export { Button, type ButtonProps } from './controls/Button';
 export { ButtonGrid, leadInto } from './controls/ButtonGrid';
 export { Checkbox, type CheckboxProps } from './controls/Checkbox';

@@ -10,6 +10,7 @@ import { always, navigate, settingsPath } from '../../../foundation/routes';
 import { useUserStore } from '../../../foundation/stores';
 import {
   Alert,
+  acceptTyped,
   EmptyState,
   FieldInput,
   IconButton,
@@ -190,6 +191,8 @@ function useNameField(user: Td.user, field: keyof Names) {
   };
 }
 
+const LINE_BREAKS = /[\r\n]/g;
+
 function BioField({ saved, onSaved }: { saved: string | undefined; onSaved(bio: string): void }) {
   const { max, isPremium } = usePremiumLimit('bio');
   const field = useSavedField({
@@ -199,10 +202,10 @@ function BioField({ saved, onSaved }: { saved: string | undefined; onSaved(bio: 
       await logged('ProfileSettings: failed to save bio', () => saveBio(bio));
       onSaved(bio);
     },
-    clean(text) {
-      const characters = [...text.replace(/[\r\n]/g, '')]; // whole ones, as Telegram counts them
-      if (characters.length > max && !isPremium) usePremiumPromptStore.getState().show('bio');
-      return characters.slice(0, max).join('');
+    accept(area, before) {
+      const isTooLong = [...area.value.replace(LINE_BREAKS, '')].length > max;
+      if (isTooLong && !isPremium) usePremiumPromptStore.getState().show('bio');
+      return acceptTyped(area, before, { maxCharacters: max, refused: LINE_BREAKS });
     },
   });
   return (

@@ -89,6 +89,11 @@ it('counts a bio in whole characters', async () => {
   screen.getByText('0');
   await userEvent.type(field('Bio'), '🎈');
   expect(field('Bio').value).toBe(`${'a'.repeat(139)}🎈`);
+  await userEvent.type(field('Bio'), '{Backspace}{Enter}bc', {
+    initialSelectionStart: 5,
+    initialSelectionEnd: 5,
+  });
+  expect(field('Bio').value).toBe(`aaaab${'a'.repeat(134)}🎈`);
 });
 
 it('says why a photo was not taken', async () => {

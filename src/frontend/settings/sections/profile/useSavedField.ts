@@ -3,20 +3,22 @@ import { useLatest } from '../../../foundation/kit';
 import { SAVE_FAILED } from '../common/reading';
 import { useDraft } from '../common/useDraft';
 
+type TextControl = HTMLInputElement | HTMLTextAreaElement;
+
 interface SavedFieldOptions {
   /** The key under which the text is kept until it is saved. */
   name: string;
   stored: string;
   save(text: string): Promise<unknown>;
-  /** Removes what the field does not accept from the typed text. */
-  clean?(text: string): string;
+  /** Returns what is accepted of the text in the field, which was `before` until now. */
+  accept?(field: TextControl, before: string): string;
 }
 
 /**
  * Props for a text field that is saved on blur. A rejected text stays in the field with an error message,
  * even if the rejection arrives after the section was closed.
  */
-export function useSavedField({ name, stored, save, clean = (text) => text }: SavedFieldOptions) {
+export function useSavedField({ name, stored, save, accept = (field) => field.value }: SavedFieldOptions) {
   const { value, isRefused, enter, settle, refuse } = useDraft(stored, name);
 
   async function leave(): Promise<void> {
@@ -44,7 +46,7 @@ export function useSavedField({ name, stored, save, clean = (text) => text }: Sa
   return {
     value,
     error: isRefused ? SAVE_FAILED : null,
-    onChange: ({ target }: ChangeEvent<HTMLInputElement | HTMLTextAreaElement>) => enter(clean(target.value)),
+    onChange: ({ target }: ChangeEvent<TextControl>) => enter(accept(target, value)),
     onFocus() {
       hasFocus.current = true;
     },

@@ -128,6 +128,9 @@ it('sends a mention of a member and a link under its own words', async () => {
   const mention = (await editor().innerText()).trim();
   await keyboard.press('Control+k');
   await pane().getByLabel('Link text').fill('the plan');
+  await pane().getByLabel('Link URL').fill('the plan');
+  await button('Add').click();
+  await pane().getByText('Enter a web address').waitFor();
   await pane().getByLabel('Link URL').fill('https://plan.invalid/a');
   await button('Add').click();
   await editor().locator('a').hover();

@@ -87,11 +87,22 @@ export function completeEmojiShortcode(shortcode: TypedQuery, emoji: string | Cu
   };
 }
 
+function webAddress(typed: string): string {
+  const address = typed.trim();
+  return /^https?:\/\//i.test(address) ? address : `https://${address}`;
+}
+
+/** Whether Telegram sends a message with a link to this address. A host needs a dot, unless it is a number in brackets. */
+export function isLinkable(address: string): boolean {
+  const url = webAddress(address);
+  const [, , host = ''] = url.split(/[/?#]/);
+  return URL.canParse(url) && /[.[]/.test(host.replace(/.*@/, ''));
+}
+
 export function createLink(selection: Selection, address: string, label: string): Command {
   return (state, dispatch) => {
-    const typed = address.trim();
-    if (!typed) return false;
-    const url = /^https?:\/\//i.test(typed) ? typed : `https://${typed}`;
+    if (!address.trim()) return false;
+    const url = webAddress(address);
     const text = label.trim() || url;
     const link = schema.marks.link.create({ url });
     const tr = state.tr.setSelection(selection);

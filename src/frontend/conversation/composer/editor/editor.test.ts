@@ -6,6 +6,7 @@ import {
   activeFormats,
   completeEmojiShortcode,
   createLink,
+  isLinkable,
   replaceBeforeCaret,
   toggleFormat,
   toggleWrap,
@@ -185,6 +186,22 @@ it('marks a format as active only when the whole selection has it', () => {
   const written = [toggleFormat('bold'), type('ab'), toggleFormat('bold'), type('c')];
   expect(activeFormats(run(...written, select(0, 2))).bold).toBe(true);
   expect(activeFormats(run(...written, select(1, 3))).bold).toBe(false);
+});
+
+it.each([
+  ['example.org', true],
+  [' HTTP://user@example.org:8080/a b?c ', true],
+  ['192.168.1.1', true],
+  ['[::1]/', true],
+  ['пример.рф', true],
+  ['localhost:8080', false],
+  ['http://intranet/page.html', false],
+  ['first.last@host', false],
+  ['example.org:99999', false],
+  ['two words.org', false],
+  ['tg://resolve?domain=example.org', false],
+])('knows whether Telegram sends a link to %s', (address, expected) => {
+  expect(isLinkable(address)).toBe(expected);
 });
 
 it.each([

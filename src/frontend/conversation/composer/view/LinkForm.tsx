@@ -1,5 +1,6 @@
 import { type KeyboardEvent, useState } from 'react';
 import { Button, FieldInput } from '../../../foundation/ui';
+import { isLinkable } from '../editor';
 import styles from './popups.module.css';
 
 interface LinkFormProps {
@@ -12,6 +13,7 @@ interface LinkFormProps {
 export function LinkForm({ selectedText, onAdd, onClose }: LinkFormProps) {
   const [label, setLabel] = useState(selectedText);
   const [address, setAddress] = useState('');
+  const [isRefused, setRefused] = useState(false);
 
   function closeOnEscape(event: KeyboardEvent) {
     if (event.key !== 'Escape') return;
@@ -25,7 +27,8 @@ export function LinkForm({ selectedText, onAdd, onClose }: LinkFormProps) {
       onKeyDown={closeOnEscape}
       onSubmit={(event) => {
         event.preventDefault();
-        onAdd(address, label);
+        if (address.trim() && !isLinkable(address)) setRefused(true);
+        else onAdd(address, label);
       }}
     >
       <FieldInput
@@ -42,7 +45,11 @@ export function LinkForm({ selectedText, onAdd, onClose }: LinkFormProps) {
         placeholder="Paste a link..."
         autoFocus={Boolean(selectedText)}
         value={address}
-        onChange={({ target }) => setAddress(target.value)}
+        error={isRefused ? 'Enter a web address, such as example.org.' : null}
+        onChange={({ target }) => {
+          setAddress(target.value);
+          setRefused(false);
+        }}
       />
       <div className={styles.linkButtons}>
         <Button type="button" variant="secondary" size="sm" onClick={onClose}>

@@ -332,8 +332,10 @@ it('revokes only the chosen link, and erases no history when the deletion is ref
   const shownLink = dialog('Invite Links').getByTitle(link.invite_link, { exact: true });
   await shownLink.locator('..').getByRole('button', { name: 'Link options' }).click();
   await menuItem('Revoke').click();
+  await expect
+    .poll(() => app.telegram.requests('revokeChatInviteLink'), patience)
+    .toMatchObject([{ invite_link: link.invite_link }]);
   await shownLink.waitFor({ state: 'detached' });
-  expect(app.telegram.requests('revokeChatInviteLink')).toMatchObject([{ invite_link: link.invite_link }]);
   await button('Done').click();
 
   const deleteGroup = async () => {

@@ -1,4 +1,4 @@
-import { useEffect, useEffectEvent, useRef } from 'react';
+import { useEffect, useEffectEvent, useMemo, useRef } from 'react';
 import { type ListRange, Virtuoso } from 'react-virtuoso';
 import { rowListProps } from '../focus/rows';
 import { useFocusSuccession } from '../focus/useFocusSuccession';
@@ -53,7 +53,13 @@ export function AvailableList<Item>({
 }: AvailableListProps<Item>) {
   const column = useRef<HTMLDivElement>(null);
   useFocusSuccession(column);
-  const rows = useSteadyList(currentRows, column, keyOfRow, { isLive: isBusy && !onEarlyPress });
+  // Only these hold still: what is found may move the existing items down, since those can't be clicked.
+  const candidates = useMemo(() => currentRows.filter(({ action }) => action === 'add'), [currentRows]);
+  const steady = useSteadyList(candidates, column, keyOfRow, { isLive: isBusy && !onEarlyPress });
+  const rows = useMemo(() => {
+    const steadyKeys = new Set(steady.map(keyOfRow));
+    return [...steady, ...currentRows.filter(({ key, action }) => action === 'none' && !steadyKeys.has(key))];
+  }, [steady, currentRows]);
   const isVirtualized = virtualizeAvailableItems && rows.length > MAX_PLAIN_ROWS;
 
   // A list that does not fill its column can't be scrolled, so nothing else would request more pages.

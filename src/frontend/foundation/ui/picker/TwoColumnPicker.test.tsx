@@ -153,6 +153,18 @@ describe('TwoColumnPicker', () => {
     }
   });
 
+  it('shows what is found at once, though the pointer is in the list and existing items move down', async () => {
+    const { rerender } = render(picker());
+    await userEvent.hover(screen.getByText('add 1'));
+    rerender(picker({ availableItems: items(1, 2, 3) }));
+    expect(screen.getAllByText(/^(add|none)/).map((row) => row.textContent)).toEqual([
+      'add 1',
+      'add 2',
+      'add 3',
+      'none 9',
+    ]);
+  });
+
   it('carries out the clicks of a search when it has ended, but not for rows that have gone', async () => {
     const user = userEvent.setup();
     const told = vi.fn();

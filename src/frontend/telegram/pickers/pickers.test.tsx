@@ -121,7 +121,7 @@ it('offers contacts and found people once each, without those who are members al
   expect(onSubmit.mock.calls).toMatchObject([[[{ id: 1 }, { id: 5 }]]]);
 });
 
-it('lists acquaintances and colleagues before strangers, and keeps whom it has found while one types on', async () => {
+it('lists colleagues, then the people of known chats, then strangers, and keeps whom it has found while one types on', async () => {
   const person = (id: number, first_name: string, type: Td.UserType['_'] = 'userTypeRegular') =>
     ({ id, first_name, type: { _: type } }) as Td.user;
   const people = [
@@ -153,7 +153,7 @@ it('lists acquaintances and colleagues before strangers, and keeps whom it has f
   type('Search members', 'ann');
   await passTime(300);
   await passTime();
-  expect(names()).toEqual(['Anna', 'Annette', 'Annabel', 'Anne', 'Annika']);
+  expect(names()).toEqual(['Anna', 'Annabel', 'Annette', 'Anne', 'Annika']);
 
   type('Search members', 'anne');
   await passTime(300);

@@ -14,10 +14,7 @@ export interface PeopleSearchOptions {
 }
 
 interface PeopleSearch {
-  /**
-   * People with whom the user has a chat, then colleagues, then strangers. During a search, these include those found
-   * before who still match.
-   */
+  /** Colleagues before all others. During a search, also those found before who still match. */
   people: readonly MemberItem[];
   isLoading: boolean;
   /** Also true until the user pauses in typing. */
@@ -28,7 +25,8 @@ const SEARCH_DELAY_MS = 300;
 const SEARCH_LIMIT = 40; // people
 const NOBODY: readonly never[] = [];
 
-async function searchAcquaintances(query: string): Promise<MemberItem[]> {
+/** Searches the private chats that this device knows, whose people Telegram's search does not return as such. */
+async function searchPrivateChats(query: string): Promise<MemberItem[]> {
   const { items } = await chatProjectionClient.searchTelegramEntities({
     query,
     kind: 'private',
@@ -47,25 +45,29 @@ export function usePeopleSearch(
 ): PeopleSearch {
   const searched = useDebouncedValue(typed, SEARCH_DELAY_MS);
   const strangers = useEntitySearch({ query: searched, kind: 'private', limit: SEARCH_LIMIT, enabled });
-  const query = enabled && searched ? searched : null;
-  const acquaintances = useFollow(query, {
-    read: () => logged('Failed to search private chats:', () => searchAcquaintances(searched)),
-  });
-  const colleagues = useFollow(searchColleagues ? query : null, {
-    read: () => logged('Failed to search colleagues:', async () => searchColleagues!(searched)),
+  // Read together, so that neither pushes the other down.
+  const known = useFollow(enabled && searched ? searched : null, {
+    read: () =>
+      logged('Failed to search colleagues and private chats:', async () => {
+        const found = await Promise.all([
+          searchColleagues?.(searched) ?? NOBODY,
+          searchPrivateChats(searched),
+        ]);
+        return found.flat();
+      }),
   });
   const ownId = useUserStore((state) => state.user_id);
-  const isLoading = strangers.isLoading || acquaintances.loading || colleagues.loading;
+  const isLoading = strangers.isLoading || known.loading;
   const isSearching = isLoading || typed !== searched;
 
   const found = useMemo(() => {
     const users = (strangers.results ?? NOBODY).flatMap((item) =>
       item.entityType === 'user' ? memberOfSummary(item.user) : [],
     );
-    return [...(acquaintances.value ?? NOBODY), ...(colleagues.value ?? NOBODY), ...users].filter(
+    return [...(known.value ?? NOBODY), ...users].filter(
       (person) => hasUserIdKey(person) && String(person.id) !== ownId,
     );
-  }, [acquaintances.value, colleagues.value, strangers.results, ownId]);
+  }, [known.value, strangers.results, ownId]);
   const [lastFound, setLastFound] = useState(found);
   if (!isSearching && lastFound !== found) setLastFound(found);
 

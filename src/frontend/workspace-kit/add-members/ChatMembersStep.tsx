@@ -1,4 +1,4 @@
-import { useFollow, useScopeGuard } from '../../foundation/kit';
+import { useScopeGuard } from '../../foundation/kit';
 import { invokeOrThrow } from '../../telegram/data';
 import { AddMembersPicker, type MemberItem } from '../../telegram/pickers';
 import { useChatAdditions } from '../chat-additions';
@@ -9,7 +9,6 @@ import type { StepProps } from './stepProps';
 export function ChatMembersStep({ entityId, picker, report, close }: StepProps) {
   const guard = useScopeGuard();
   const addToChat = useChatAdditions();
-  const { value: workspaceIds } = useFollow(entityId, { read: () => findWorkspacesOf(entityId) });
 
   async function submit(users: MemberItem[]): Promise<void> {
     const isOpen = guard.begin();
@@ -39,7 +38,7 @@ export function ChatMembersStep({ entityId, picker, report, close }: StepProps) 
       submitButtonLabel="Add Members"
       submittingLabel="Sending Invitations…"
       addAllRequiresSearch
-      searchColleagues={workspaceIds && ((text) => searchColleagues(workspaceIds, text))}
+      searchColleagues={async (text) => searchColleagues(await findWorkspacesOf(entityId), text)}
       onSubmit={submit}
     />
   );

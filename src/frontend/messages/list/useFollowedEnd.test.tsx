@@ -135,7 +135,7 @@ it('leaves a reader alone who follows the lines with the mouse, but not for good
   receive(5);
   pass(1500);
   use('pointerMove');
-  pass(5000);
+  pass(3000);
   receive(1);
   pass(10_000);
   expect(firstInView()).toBe(11);

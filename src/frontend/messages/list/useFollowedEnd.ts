@@ -4,7 +4,7 @@ import { useHeldView } from './useHeldView';
 import { useSeenRows } from './useSeenRows';
 
 /** Whoever moves the pointer over news that is higher than the view is taken to read it for this long. */
-const READING_MS = 10_000;
+const READING_MS = 5000;
 
 export interface Row {
   /** The `data-row` of its element. */

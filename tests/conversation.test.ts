@@ -274,7 +274,7 @@ it('takes custom emoji along with the copied text, and lets the user write betwe
   });
 });
 
-it('takes a letter whose ring is a character of its own for one letter, in every field', async () => {
+it('keeps the rings and the lines of what is pasted or dictated', async () => {
   const { keyboard } = app.page;
   const search = app.page.getByLabel('Search chats');
   await app.page.evaluate((name) => navigator.clipboard.writeText(name), 'Ma\u030alet');
@@ -288,6 +288,11 @@ it('takes a letter whose ring is a character of its own for one letter, in every
     await expect.poll(read).toBe('M\u00e5let \u016f');
     await field.fill('');
   }
+
+  await editor().click();
+  await keyboard.insertText('u\u030a\nand more');
+  await draft().toBe('\u016f\nand more');
+  await editor().fill('');
 });
 
 it('is heard, answered and tidied up by keys alone', async () => {

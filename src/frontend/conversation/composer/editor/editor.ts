@@ -101,6 +101,7 @@ export class Editor implements RichTextAreaHandle {
         // place no caret beside a custom emoji that was pressed.
         mousedown: (_view, { target }) => !(target instanceof HTMLImageElement),
         keydown: (_view, event) => this.escape(event),
+        beforeinput: (_view, event) => this.insertLines(event),
         paste: (_view, event) => this.paste(event),
         drop: (_view, event) => this.drop(event),
       },
@@ -221,6 +222,14 @@ export class Editor implements RichTextAreaHandle {
   private escape(event: KeyboardEvent): boolean {
     if (event.key !== 'Escape') return false;
     this.handleKey(event);
+    return true;
+  }
+
+  /** Dictation may insert several lines at once. The browser would make elements of them, and the library one line. */
+  private insertLines(event: InputEvent): boolean {
+    if (event.inputType !== 'insertText' || !event.cancelable || !event.data?.includes('\n')) return false;
+    event.preventDefault();
+    this.insertText(joinRings(event.data));
     return true;
   }
 

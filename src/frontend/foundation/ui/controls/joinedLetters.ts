@@ -14,9 +14,10 @@ const PASSWORD = 'input[autocomplete$="password"]';
 /** Joins them in whatever is typed, pasted or dropped into any text field. */
 export function joinTypedRings(): void {
   document.addEventListener('beforeinput', (event) => {
-    const { data, target } = event;
+    const { data, target, cancelable, defaultPrevented } = event;
     const joined = data && joinRings(data);
-    if (!joined || joined === data || !event.cancelable || (target as Element).matches(PASSWORD)) return;
+    if (!joined || joined === data || !cancelable || defaultPrevented) return;
+    if ((target as Element).matches(PASSWORD)) return;
     event.preventDefault();
     document.execCommand('insertText', false, joined); // unlike a new value, it can be undone
   });

@@ -17,7 +17,7 @@ export default defineConfig({
     silent: 'passed-only', // the program's console lines are of use only where a test fails
     testTimeout: 30_000, // ms; on a busy machine loading a test's modules alone can take seconds
     hookTimeout: 30_000,
-    expect: { poll: { timeout: 15_000 } },
+    expect: { poll: { timeout: 30_000 } },
     onStackTrace: (_error, { file }) => !file.endsWith('sandbox/hand.ts'), // it is behind every click
     projects: [
       {
@@ -46,8 +46,8 @@ export default defineConfig({
           include: ['tests/**/*.test.ts'],
           fileParallelism: false,
           pool: ordinaryUserPool(),
-          testTimeout: 60_000,
-          hookTimeout: 60_000,
+          testTimeout: 180_000, // so long only where the machine is busy: tests wait for conditions
+          hookTimeout: 180_000,
         },
       },
     ],

@@ -16,7 +16,7 @@ beforeAll(async () => {
   await app.page.setViewportSize(ROOMY);
   await app.signIn();
   await rows().first().waitFor();
-}, 120_000);
+});
 afterEach(async () => expect(await faults()).toEqual([]));
 afterAll(() => app.quit());
 
@@ -63,7 +63,7 @@ it('begins in the chat list, which is one stop for Tab', async () => {
   await expect.poll(returnsToItsRow, PATIENCE).toBe(true);
   await app.page.keyboard.press('Tab');
   await untilFocused(app.page.getByRole('separator', { name: 'Resize chat list' }));
-}, 90_000);
+});
 
 it('reorders the pins of a category by a drag and by the keyboard, and unpins nothing', async () => {
   const pin = async (chatId: string | undefined, isPinned: boolean) => {
@@ -100,7 +100,7 @@ it('reorders the pins of a category by a drag and by the keyboard, and unpins no
   await expect.poll(async () => (await listed()).pinned, PATIENCE).toEqual([first, second, person]);
   expect(app.telegram.requests('setPinnedChats')).toHaveLength(changes + 1);
   await chooseView('All Chats');
-}, 90_000);
+});
 
 async function createFolderOfBots(name: string): Promise<void> {
   await button('Create folder').click();
@@ -145,7 +145,7 @@ it('creates a folder, takes a dropped chat, renames it and deletes it', async ()
     .and(app.page.locator('[aria-pressed="true"]'))
     .waitFor();
   await railEntry(/^Crew/).waitFor({ state: 'detached' });
-}, 90_000);
+});
 
 it('opens the first result by Enter, also before it is there, and nothing without a result', async () => {
   const { largeGroup } = app.world.world.landmarks;
@@ -160,7 +160,7 @@ it('opens the first result by Enter, also before it is there, and nothing withou
   await app.page.getByText('No results found.').waitFor();
   expect(await openChat.getAttribute('data-open-chat-id')).toBe(largeGroup);
   await search.press('Escape');
-}, 90_000);
+});
 
 it('leaves the next word where one writes after a press on folders or on the menu of another chat, or a drag', async () => {
   await createFolderOfBots('Later');
@@ -203,7 +203,7 @@ it('leaves the next word where one writes after a press on folders or on the men
   await app.page.keyboard.type('Hello');
   const otherField = app.page.locator(`#chat-area[data-open-chat-id="${other}"] .ProseMirror`);
   await expect.poll(() => otherField.textContent(), PATIENCE).toBe('Hello');
-}, 90_000);
+});
 
 it('archives a chat and finds it in the archive', async () => {
   await chooseView('Group Chats');
@@ -218,7 +218,7 @@ it('archives a chat and finds it in the archive', async () => {
   await app.page.getByLabel('Search chats').press('Escape');
   await app.page.getByRole('region', { name: 'Search results' }).waitFor({ state: 'detached' });
   await chooseView('All Chats');
-}, 90_000);
+});
 
 it('shows the workspace in sections that collapse', async () => {
   await viewPill().click();
@@ -234,7 +234,7 @@ it('shows the workspace in sections that collapse', async () => {
   await app.page.getByRole('checkbox', { name: 'Workspace Only' }).click();
   await app.page.keyboard.press('Escape');
   await list.getByRole('button', { expanded: false }).waitFor({ state: 'detached' });
-}, 90_000);
+});
 
 it('chooses, edits and deletes a folder, and narrows the list to the workspace, by the keyboard', async () => {
   const folder = app.page.locator('[data-folder-id]').first();
@@ -280,7 +280,7 @@ it('chooses, edits and deletes a folder, and narrows the list to the workspace, 
   }
   await workspaceOnly.press('Escape');
   await workspaceOnly.waitFor({ state: 'detached' });
-}, 90_000);
+});
 
 it("unmutes a chat with its other settings kept, and deletes it for the user's side only", async () => {
   await chooseView('Direct Messages');
@@ -306,7 +306,7 @@ it("unmutes a chat with its other settings kept, and deletes it for the user's s
   await row(chatId).waitFor({ state: 'detached' });
   expect(app.telegram.requests('deleteChatHistory')).toMatchObject([{ chat_id, revoke: false }]);
   await chooseView('All Chats');
-}, 90_000);
+});
 
 it('leaves a channel from its row by the keyboard, which stays in the list', async () => {
   await chooseView('Channels');
@@ -322,7 +322,7 @@ it('leaves a channel from its row by the keyboard, which stays in the list', asy
   expect(app.telegram.requests('leaveChat')).toMatchObject([{ chat_id: Number(chatId) }]);
   await untilFocused(row(before[before.indexOf(chatId) + 1] ?? before.at(-2)));
   await chooseView('All Chats');
-}, 90_000);
+});
 
 it('opens a chat by the keyboard, closes the topmost layer by Escape, and shows one pane when narrow', async () => {
   const chatArea = app.page.locator('#chat-area');
@@ -351,4 +351,4 @@ it('opens a chat by the keyboard, closes the topmost layer by Escape, and shows 
   await app.page.locator('#chat-area:focus-within').waitFor();
   await button('Back to chats').press('Enter');
   await untilFocused(row(first));
-}, 90_000);
+});

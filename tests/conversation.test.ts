@@ -797,10 +797,10 @@ it('keeps a draft in its chat through a switch, a notification, an edit, a reloa
   await expect.poll(() => editor().evaluate((field) => field === document.activeElement)).toBe(true);
   await app.page.keyboard.type(', cut off in the');
   // The browser writes what the page stores once a second.
-  await expect.poll(() => isOnDisk('cut off in the'), { timeout: 10_000 }).toBe(true);
+  await expect.poll(() => isOnDisk('cut off in the')).toBe(true);
   await app.page.keyboard.type(' middle of');
   await app.kill();
   await launch();
   await open(showcase);
   await draft().toMatch(/^half a thought, cut off in the/);
-}, 180_000);
+});

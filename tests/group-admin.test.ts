@@ -1,15 +1,12 @@
 import { writeFileSync } from 'node:fs';
 import { join } from 'node:path';
 import type * as Td from 'tdlib-types';
-import { afterAll, beforeAll, expect, it, vi } from 'vitest';
+import { afterAll, beforeAll, expect, it } from 'vitest';
 import { restOfAnimations } from '../sandbox/catalogue/animations';
 import { watchFaults } from '../sandbox/faults';
 import { createOutside, launchApp, type Outside, type SandboxApp } from './launch';
 
 // A group's panels in the real window: what is saved there is found in the sandbox's Telegram.
-
-// Each test walks through many dialogs, which takes long on a busy machine.
-vi.setConfig({ testTimeout: 120_000, hookTimeout: 120_000 });
 
 const patience = { timeout: 20_000 };
 let outside: Outside;

@@ -1,5 +1,5 @@
 import type { Locator } from 'playwright-core';
-import { afterAll, afterEach, beforeAll, expect, it, vi } from 'vitest';
+import { afterAll, afterEach, beforeAll, expect, it } from 'vitest';
 import { watchFaults } from '../sandbox/faults';
 import { generateWorld } from '../sandbox/world';
 import { describeContacts } from '../sandbox/world/contacts';
@@ -16,8 +16,6 @@ const NAMES: [firstName: string, lastName: string, typed: string][] = [
   ['علی', 'رضایی', 'علي'],
   ['Öykü', 'Arslan', 'oyku'],
 ];
-// Each test walks through several dialogs, which takes long on a busy machine.
-vi.setConfig({ testTimeout: 180_000, hookTimeout: 120_000 });
 
 const world = generateWorld({ workspaceSizes: [20] });
 const workspace = world.workspaces[0]!;

@@ -4,8 +4,6 @@ import { join } from 'node:path';
 import { afterAll, afterEach, beforeEach, expect, it } from 'vitest';
 import { createOutside, launchApp, type Outside, type SandboxApp } from './launch';
 
-/** Each of these starts the program twice and types its way through several forms. */
-const TWO_STARTS_MS = 120_000;
 const NEW_PASSWORD = 'Another-Pass-2';
 const TOKEN_SHAPE = /eyJ[\w-]+\.[\w-]+\./;
 
@@ -79,9 +77,7 @@ async function expectNoTraceOf(...secrets: string[]): Promise<void> {
   expect(storage).not.toContain('Cognito');
 }
 
-it('leads past wrong answers into the app, opens it again without a form, and signs out', {
-  timeout: TWO_STARTS_MS,
-}, async () => {
+it('leads past wrong answers into the app, opens it again without a form, and signs out', async () => {
   const { phone, code, password, telegramPassword } = outside.credentials;
   await submitNumber('12');
   await sees('That phone number does not look valid.');
@@ -174,9 +170,7 @@ it('asks for the password when the session was revoked, and resets a forgotten o
   await expectNoTraceOf(code, NEW_PASSWORD);
 });
 
-it('shows another person nothing of the profile until its account is cleared', {
-  timeout: TWO_STARTS_MS,
-}, async () => {
+it('shows another person nothing of the profile until its account is cleared', async () => {
   await app.signIn();
   outside.telegram.endSessions();
   await app.page.reload();

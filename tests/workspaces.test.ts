@@ -1,4 +1,4 @@
-import { afterAll, afterEach, beforeAll, expect, it, vi } from 'vitest';
+import { afterAll, afterEach, beforeAll, expect, it } from 'vitest';
 import { watchFaults } from '../sandbox/faults';
 import {
   addSubgroup,
@@ -20,9 +20,6 @@ const world = generateWorld({ workspaceSizes: [70, 12, 12, 12] });
 const [owned, invitedTo] = [world.workspaces[0]!, world.workspaces[3]!];
 const newcomers = addSubgroup(world, addOwnGroups(world, 'supergroup', 2), 50);
 world.telegram.reluctantIds = newcomers.slice(-1);
-
-// A job is paced and a deletion plays its animation, whatever else the machine has to do.
-vi.setConfig({ testTimeout: 150_000 });
 
 let outside: Outside;
 let app: SandboxApp;

@@ -28,6 +28,7 @@ function Report({ chatId, messageIds, onClose }: Required<ReportChatDialogProps>
   return (
     <Dialog
       isOpen
+      tall
       size="sm"
       title={step.kind === 'options' ? step.title : 'Report'}
       busy={isSubmitting}

@@ -45,6 +45,7 @@ export function BlockedUsersDialog({ onChange, onClose }: BlockedUsersDialogProp
   return (
     <Dialog
       isOpen
+      tall
       title="Blocked Users"
       description="Blocked users can't message or call you."
       onClose={onClose}

@@ -63,6 +63,7 @@ export function ConnectedWebsitesDialog({
   return (
     <Dialog
       isOpen
+      tall
       title="Connected Websites"
       description="Websites where you logged in via Telegram."
       onClose={onClose}

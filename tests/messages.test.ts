@@ -281,6 +281,9 @@ it('leaves unread what the user has not seen: while they are away, and below the
   expect(lastRead()).toBe(first.id);
   await setUserHere(page, true);
   await expect.poll(lastRead).toBe(second.id);
+  // The list would show again what was in view for less than a second.
+  const since = await page.evaluate(() => performance.now());
+  await page.waitForFunction((start) => performance.now() - start > 1000, since);
 
   await list().getByText('I am at your door').click({ button: 'right' });
   await page.getByRole('menuitem', { name: 'Select', exact: true }).click();

@@ -235,6 +235,12 @@ it('selects with the mouse beyond the edges of the message field', async () => {
   await editor().click({ button: 'right' });
   await menuItem('Redo').click();
   await draft().toBe('All');
+
+  await editor().press('Control+a');
+  await app.page.getByLabel('Search chats').click();
+  await editor().click({ position: { x: 2, y: 18 } });
+  await keyboard.type('Not ');
+  await draft().toBe('Not All');
   await editor().fill('');
 });
 

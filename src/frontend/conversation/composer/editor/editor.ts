@@ -97,9 +97,7 @@ export class Editor implements RichTextAreaHandle {
       handleDOMEvents: {
         // When a closed dialog returns the focus, the browser would put the caret at the start of the text.
         focus: (view) => view.focus(),
-        // The browser selects: unlike the library, it follows the mouse outside the field, and scrolls along. But it would
-        // place no caret beside a custom emoji that was pressed.
-        mousedown: (_view, { target }) => !(target instanceof HTMLImageElement),
+        mousedown: (_view, event) => this.press(event),
         keydown: (_view, event) => this.escape(event),
         beforeinput: (_view, event) => this.insertLines(event),
         paste: (_view, event) => this.paste(event),
@@ -233,6 +231,27 @@ export class Editor implements RichTextAreaHandle {
     return true;
   }
 
+  /**
+   * Leaves selecting to the browser: unlike the library, it follows the mouse outside the field, and scrolls along. But it
+   * would place no caret beside a custom emoji that was pressed.
+   */
+  private press(event: MouseEvent): boolean {
+    if (event.target instanceof HTMLImageElement) return false;
+    const { view } = this;
+    if (event.button === 0 && !view.hasFocus()) {
+      // Otherwise the field would return to its earlier selection, which the next letter would replace.
+      if (!event.shiftKey) this.placeCaret(event);
+      view.focus();
+    }
+    return true;
+  }
+
+  private placeCaret({ clientX, clientY }: MouseEvent): void {
+    const place = this.view.posAtCoords({ left: clientX, top: clientY });
+    const { doc, tr } = this.view.state;
+    if (place) this.view.dispatch(tr.setSelection(TextSelection.create(doc, place.pos)));
+  }
+
   /** Pastes plain text only. Pasted files are attached by the conversation. */
   private paste(event: ClipboardEvent): boolean {
     event.preventDefault();
@@ -247,9 +266,7 @@ export class Editor implements RichTextAreaHandle {
     if (!data || data.files.length > 0) return true;
     if (this.view.dragging) return false;
     event.preventDefault();
-    const place = this.view.posAtCoords({ left: event.clientX, top: event.clientY });
-    const { state } = this.view;
-    if (place) this.view.dispatch(state.tr.setSelection(TextSelection.create(state.doc, place.pos)));
+    this.placeCaret(event);
     this.insertText(plainText(data));
     return true;
   }

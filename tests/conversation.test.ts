@@ -260,7 +260,7 @@ it('takes custom emoji along with the copied text, and lets the user write betwe
 
   const sent = message('Bring').last();
   await expect.poll(() => sent.locator('svg, img, video').count()).toBe(2);
-  await sent.selectText();
+  await sent.click({ clickCount: 3, position: { x: 10, y: 10 } });
   await keyboard.press('Control+c');
   await editor().click();
   await keyboard.press('Control+v');

@@ -64,13 +64,15 @@ export function useSeenRows(
     if (!scroller || !isShown || document.hidden) return;
     if (isAtEnd(scroller)) return note(rows);
     const firstNew = findFirstNew(rows, readSeen());
+    if (firstNew === rows.length) return;
     const end = scroller.getBoundingClientRect().bottom - SIGHT.belowEndPx;
-    const last = rows.findLastIndex((row, index) => {
+    const lastInView = [...scroller.querySelectorAll<HTMLElement>('[data-row]')].findLast((row) => {
       // Without the headings above it.
-      const box = index >= firstNew && findRow(row)?.lastElementChild?.getBoundingClientRect();
+      const box = row.lastElementChild?.getBoundingClientRect();
       return box && box.top + SIGHT.share * box.height < end;
     });
-    if (last >= 0) note(rows.slice(0, last + 1));
+    const last = rows.findLastIndex(({ key }) => key === lastInView?.dataset.row);
+    if (last >= firstNew) note(rows.slice(0, last + 1));
   });
   useEffect(() => {
     const listening = new AbortController();

@@ -238,18 +238,24 @@ export class Editor implements RichTextAreaHandle {
   private press(event: MouseEvent): boolean {
     if (event.target instanceof HTMLImageElement) return false;
     const { view } = this;
-    if (event.button === 0 && !view.hasFocus()) {
-      // Otherwise the field would return to its earlier selection, which the next letter would replace.
-      if (!event.shiftKey) this.placeCaret(event);
-      view.focus();
-    }
+    if (event.button !== 0 || view.composing) return true;
+    const { from, to } = view.state.selection;
+    const place = this.placeAt(event);
+    const isOnSelection = view.hasFocus() && place >= from && place <= to; // its words may be dragged
+    // A field that has just got the focus would return to its earlier selection, which the next letter would replace.
+    if (!event.shiftKey && !isOnSelection) this.placeCaret(place);
+    if (!view.hasFocus()) view.focus();
     return true;
   }
 
-  private placeCaret({ clientX, clientY }: MouseEvent): void {
+  private placeAt({ clientX, clientY }: MouseEvent): number {
     const place = this.view.posAtCoords({ left: clientX, top: clientY });
+    return place?.pos ?? this.view.state.selection.head;
+  }
+
+  private placeCaret(place: number): void {
     const { doc, tr } = this.view.state;
-    if (place) this.view.dispatch(tr.setSelection(TextSelection.create(doc, place.pos)));
+    this.view.dispatch(tr.setSelection(TextSelection.create(doc, place)));
   }
 
   /** Pastes plain text only. Pasted files are attached by the conversation. */
@@ -266,7 +272,7 @@ export class Editor implements RichTextAreaHandle {
     if (!data || data.files.length > 0) return true;
     if (this.view.dragging) return false;
     event.preventDefault();
-    this.placeCaret(event);
+    this.placeCaret(this.placeAt(event));
     this.insertText(plainText(data));
     return true;
   }

@@ -1,6 +1,6 @@
 /**
- * Whether Telegram stores both texts as the same one. Its library replaces or removes some characters, and what is around a text
- * does not last. Whatever was written here is compared by this with what Telegram has.
+ * Whether Telegram stores both texts as the same one: its library removes or replaces some characters, and trims texts.
+ * Compares whatever was written here with what Telegram has.
  */
 export function isSameToTelegram(one: string, other: string): boolean {
   return one === other || asStored(one) === asStored(other);

@@ -701,6 +701,7 @@ it('comments under a channel post', async () => {
     topic_id: { _: 'messageTopicThread' },
   });
   await expect.poll(() => discussion.getByText('Well said, truly').count()).toBe(1);
+  await discussion.getByText('1 Comment', { exact: true }).waitFor();
   app.telegram.fail('sendMessage', { code: 400, message: 'TOPIC_CLOSED' });
   await app.page.keyboard.type('Too late');
   await app.page.keyboard.press('Enter');

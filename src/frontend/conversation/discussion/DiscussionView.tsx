@@ -23,6 +23,14 @@ function commentCountText(count: number): string {
 /** Must be keyed by the post. */
 export function DiscussionView({ post, onClose }: { post: ChannelPost; onClose(): void }) {
   const { discussion, loadError, loadOlder } = useDiscussion(post);
+  const [count, setCount] = useState<number>();
+  useTelegramUpdate(
+    'updateMessageInteractionInfo',
+    { chatId: post.chatId },
+    ({ message_id, interaction_info }) => {
+      if (message_id === post.messageId) setCount(interaction_info?.reply_info?.reply_count);
+    },
+  );
   useEscape(onClose);
   return (
     <section className={styles.view} aria-label="Discussion">
@@ -31,7 +39,9 @@ export function DiscussionView({ post, onClose }: { post: ChannelPost; onClose()
           <ArrowLeft />
         </IconButton>
         <h2>Discussion</h2>
-        {discussion && <span>{commentCountText(discussion.thread.reply_info?.reply_count ?? 0)}</span>}
+        {discussion && (
+          <span>{commentCountText(count ?? discussion.thread.reply_info?.reply_count ?? 0)}</span>
+        )}
       </div>
       {discussion ? (
         <Comments {...discussion} onNearStart={loadOlder} />

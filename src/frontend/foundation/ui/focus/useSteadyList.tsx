@@ -12,7 +12,7 @@ import {
 const AIMING_MS = 2000;
 /** Covers the second press of a double click. */
 const AFTER_PRESS_MS = 600;
-/** The page hears this soon of what the user has changed. */
+/** What the user has changed reaches the page within this time. */
 const OUTCOME_MS = 600;
 const CHECK_INTERVAL_MS = 100;
 

@@ -238,10 +238,10 @@ export class Editor implements RichTextAreaHandle {
   private press(event: MouseEvent): boolean {
     if (event.target instanceof HTMLImageElement) return false;
     const { view } = this;
-    if (event.button !== 0 || view.composing) return true;
+    if (view.composing) return true;
     const { from, to } = view.state.selection;
     const place = this.placeAt(event);
-    const isOnSelection = view.hasFocus() && place >= from && place <= to; // its words may be dragged
+    const isOnSelection = view.hasFocus() && place >= from && place <= to; // it may be dragged
     // A field that has just got the focus would return to its earlier selection, which the next letter would replace.
     if (!event.shiftKey && !isOnSelection) this.placeCaret(place);
     if (!view.hasFocus()) view.focus();

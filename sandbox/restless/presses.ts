@@ -30,6 +30,8 @@ const lists = {
   contacts: 'tbody td:first-child button',
 } satisfies Partial<Record<Place, string>>;
 
+const ROUND = ['chats', 'groupChats', 'chats', 'contacts'] as const;
+
 export interface DeliberatePresses {
   /** Presses that were ignored or that hit something else. */
   faults: string[];
@@ -46,8 +48,8 @@ export async function pressDeliberately(
   const counts: Record<string, number> = {};
   const leave = keepCompany(app, random);
   try {
-    for (let done = 0; done < count && faults.length === 0; ) {
-      const place = random.pick(['chats', 'chats', 'groupChats', 'contacts'] as const);
+    for (let done = 0, visit = 0; done < count && faults.length === 0; visit++) {
+      const place = ROUND[visit % ROUND.length]!;
       if (!(await goToPlace(app, place, random))) continue;
       if (!(await hasRows(app.page, lists[place]))) continue;
       for (let press = 0; press < Math.min(PRESSES_PER_PLACE, count); press++) {

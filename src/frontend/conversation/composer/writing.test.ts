@@ -287,7 +287,10 @@ class World {
     });
   }
 
-  /** The first word that is lost or duplicated, or stays though it was corrected. A word of a message being edited is only in that message. */
+  /**
+   * The first word that is lost or duplicated, or stays though it was corrected. A word of a message being edited is only in
+   * that message.
+   */
   findMisplaced(): string | null {
     const contents = this.contents();
     for (const word of this.words) {

@@ -107,27 +107,26 @@ describe('keys', () => {
     await expect.poll(() => localStorage.getItem('composer.recentEmoji')).toBe('[{"emoji":"😄"}]');
   });
 
-  it('sends the command that is offered for its start, and completes it by Tab', () => {
+  it('sends what was typed, unless the arrow keys have marked a command, and completes one by Tab', () => {
     const botCommands = ['start', 'stats', 'stop'].map((command) => ({ command, description: '' }));
     const onSelectBotCommand = vi.fn();
     renderFooter(bridge, { chat: ann, bots: { botCommands, onSelectBotCommand } as unknown as FooterBots });
     const chosen = () => onSelectBotCommand.mock.calls.map(([{ command }]) => command);
-    write('/sta');
-    press('Enter');
-    write('/st');
-    press('ArrowDown');
-    press('Enter');
-    expect(chosen()).toEqual(['start', 'stats']);
-
-    write('/sto');
-    press('Tab');
-    write('now');
-    press('Enter');
-    write('/st');
-    press('Escape');
-    press('Enter');
-    expect(sentTexts().map(({ text }) => text)).toEqual(['/stop now', '/st']);
-    expect(chosen()).toHaveLength(2);
+    for (const [typed, ...keys] of [
+      ['/sta'],
+      ['/'],
+      ['/st', 'ArrowDown'],
+      ['/st', 'ArrowUp'],
+      ['/st', 'ArrowDown', 'ArrowDown', 'Tab'],
+      ['/sto', 'Tab'],
+      ['/st', 'ArrowDown', 'Escape'],
+    ] as const) {
+      write(typed);
+      for (const key of keys) press(key);
+      press('Enter');
+    }
+    expect(chosen()).toEqual(['start', 'stop']);
+    expect(sentTexts().map(({ text }) => text)).toEqual(['/sta', '/', '/stats ', '/stop ', '/st']);
   });
 
   it("addresses a typed command to its bot, and a command from the menu leaves the user's text", () => {

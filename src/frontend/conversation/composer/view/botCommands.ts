@@ -10,14 +10,10 @@ export interface BotCommand {
 export function matchBotCommands(commands: readonly BotCommand[], text: string) {
   const prefix = /^\/(\w*)$/.exec(text)?.[1]?.toLowerCase();
   const matching = commands.filter(({ command }) => command.toLowerCase().startsWith(prefix ?? ''));
-  const isWhole = ({ command }: BotCommand) => command.toLowerCase() === prefix;
-  const whole = matching.filter(isWhole);
-  const named = whole.filter(({ bot_username }) => bot_username);
+  const named = matching.filter((it) => it.bot_username && it.command.toLowerCase() === prefix);
   return {
     isTyped: prefix !== undefined,
-    /** Commands that were typed whole come first. */
-    matching: [...whole, ...matching.filter((command) => !isWhole(command))],
-    isWhole: whole.length > 0,
+    matching,
     /** The command, if exactly one bot in the group has it, so that the bot's name can be added. */
     exact: named.length === 1 ? named[0] : undefined,
   };

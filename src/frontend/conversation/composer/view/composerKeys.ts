@@ -47,11 +47,15 @@ export function handleComposerKeyDown(event: KeyboardEvent, state: ComposerKeySt
 }
 
 function listEffect({ key, shiftKey }: KeyboardEvent, list: KeyedList) {
+  const { activeIndex, items } = list;
+  const isMarked = activeIndex >= 0;
   const step = (list.isRow ? ROW_STEPS : COLUMN_STEPS)[key];
-  if (step)
-    return () => list.setActiveIndex((list.activeIndex + step + list.items.length) % list.items.length);
-  const pick = key === 'Tab' ? (list.complete ?? list.pick) : key === 'Enter' ? list.pick : null;
-  if (pick && !shiftKey && list.isCurrent) return () => pick(list.activeIndex);
+  if (step) {
+    const next = isMarked || step > 0 ? activeIndex + step : -1;
+    return () => list.setActiveIndex((next + items.length) % items.length);
+  }
+  const pick = key === 'Tab' ? (list.complete ?? list.pick) : key === 'Enter' && isMarked ? list.pick : null;
+  if (pick && !shiftKey && list.isCurrent) return () => pick(Math.max(activeIndex, 0));
   return key === 'Escape' ? list.dismiss : null;
 }
 

@@ -45,13 +45,11 @@ export function MentionList({
 export function BotCommandList({
   commands,
   activeIndex,
-  onHover,
   onSelect,
 }: {
   commands: readonly BotCommand[];
   /** The one that Enter chooses, if any. */
   activeIndex?: number;
-  onHover?(index: number): void;
   onSelect(command: BotCommand): void;
 }) {
   if (commands.length === 0) return null;
@@ -64,7 +62,6 @@ export function BotCommandList({
           role="option"
           aria-selected={index === activeIndex}
           className={styles.option}
-          onMouseMove={() => onHover?.(index)}
           onClick={() => onSelect(command)}
         >
           <span className={styles.title}>{botCommandText(command)}</span>

@@ -14,6 +14,7 @@ export interface Completion<Item> extends TypedQuery {
   items: readonly Item[];
   /** Whether the items belong to the current query, not to a previous one. */
   isCurrent: boolean;
+  /** -1 if none is marked, as no command is at first. */
   activeIndex: number;
   setActiveIndex(index: number): void;
   dismiss(): void;
@@ -29,7 +30,7 @@ export function useCompletions(chat: Td.chat, text: string, botCommands: readonl
   const isPremium = useIsTelegramPremium();
   const mention = useTypedQuery(findMention, text);
   const shortcode = useTypedQuery(findEmojiShortcode, text);
-  const command = useTypedQuery(findCommand, text);
+  const command = useTypedQuery(findCommand, text, -1);
 
   const { value: allMembers } = useFollow(chat.type._ === 'chatTypeBasicGroup' ? chat.id : null, {
     read: () => lookupAllMembers(chat),
@@ -67,7 +68,11 @@ export function useCompletions(chat: Td.chat, text: string, botCommands: readonl
   };
 }
 
-function useTypedQuery(find: (text: string, caret: number) => TypedQuery | null, text: string) {
+function useTypedQuery(
+  find: (text: string, caret: number) => TypedQuery | null,
+  text: string,
+  firstActiveIndex = 0,
+) {
   const [held, setHeld] = useState<(TypedQuery & { text: string; activeIndex: number }) | null>(null);
   // Sending or editing replaces the text without a keystroke.
   const typed = held?.text === text ? held : null;
@@ -77,7 +82,7 @@ function useTypedQuery(find: (text: string, caret: number) => TypedQuery | null,
     query: typed?.query ?? null,
     onTyped(typedText: string, caret: number) {
       const found = find(typedText, caret);
-      setHeld(found && { ...found, text: typedText, activeIndex: 0 });
+      setHeld(found && { ...found, text: typedText, activeIndex: firstActiveIndex });
     },
     onCaretChange(caret: number | null) {
       setHeld((last) => (last && caret !== null && isSameQuery(last, find(last.text, caret)) ? last : null));

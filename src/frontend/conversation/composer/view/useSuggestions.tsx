@@ -7,7 +7,7 @@ import { botCommandText } from '../../../telegram/content';
 import type { CustomEmojiChoice, RichTextAreaHandle } from '../editor';
 import { EmojiSuggestionStrip, suggestedEmoji } from '../picker';
 import type { ComposerSender } from '../sending';
-import { type BotCommand, matchBotCommands } from './botCommands';
+import type { BotCommand } from './botCommands';
 import type { KeyedList } from './composerKeys';
 import { BotCommandList, MentionList, mentionText } from './suggestionLists';
 import { useCompletions } from './useCompletions';
@@ -48,8 +48,6 @@ export function useSuggestions({ chat, text, editor, sender, botCommands, ...inp
   const keyedCommands: KeyedList | null = commands && {
     ...commands,
     isRow: false,
-    // What was typed whole is sent as it is, unless another one was chosen.
-    isCurrent: commands.activeIndex > 0 || !matchBotCommands(botCommands, text).isWhole,
     pick: (index) => (sendsByEnter ? input.sendCommand(commands.items[index]!) : completeCommand(index)),
     complete: completeCommand,
   };
@@ -65,13 +63,12 @@ export function useSuggestions({ chat, text, editor, sender, botCommands, ...inp
     offeredEmoji?.kind === 'custom'
       ? offeredEmoji.sticker.emoji
       : (offeredEmoji?.emoji ?? fullName(offeredMember));
+  const commandOffer = (index: number) => {
+    const effect = index < 0 ? 'Tab inserts' : sendsByEnter ? 'Enter sends' : 'Enter inserts';
+    return `${effect} ${botCommandText(commands!.items[Math.max(index, 0)]!)}`;
+  };
   // The focus stays in the text, so a screen reader does not notice the list by itself.
-  const command = commands?.items[commands.activeIndex];
-  useAnnouncement(
-    command
-      ? `Enter ${sendsByEnter ? 'sends' : 'inserts'} ${botCommandText(command)}`
-      : offered && `Enter inserts ${offered}`,
-  );
+  useAnnouncement(commands ? commandOffer(commands.activeIndex) : offered && `Enter inserts ${offered}`);
 
   const list = (
     <>
@@ -89,7 +86,6 @@ export function useSuggestions({ chat, text, editor, sender, botCommands, ...inp
         <BotCommandList
           commands={commands.items}
           activeIndex={commands.activeIndex}
-          onHover={commands.setActiveIndex}
           onSelect={input.sendCommand}
         />
       )}

@@ -1,6 +1,7 @@
 import { act, fireEvent, screen } from '@testing-library/react';
 import type * as Td from 'tdlib-types';
 import { expect, it, vi } from 'vitest';
+import type { GroupBotCommand } from '../../../shared/telegram-conversations';
 import { deferred, renderInPage, type Sample, scriptBridge } from '../../foundation/testing';
 import { ChatFooter } from '../composer';
 import { editor, message, privateChat, standInForLayout, supergroup, write } from '../composer/testing';
@@ -90,6 +91,16 @@ it('sends keys, shares and commands into the topic, and hides a one-time keyboar
   expect(bridge.telegramCalls('sendMessage')).toMatchObject(
     contents.map((input_message_content) => ({ topic_id: { forum_topic_id: 12 }, input_message_content })),
   );
+});
+
+it('keeps a place for the commands of a group that had some, until they are known', async () => {
+  const answer = deferred<GroupBotCommand[]>();
+  bridge.answer('entity:botCommands', answer.promise);
+  bridge.answer('td:getSupergroupFullInfo', { rawJson: '{"bot_commands":[{}]}' });
+  renderBots();
+  await screen.findByLabelText('Bot menu');
+  await act(async () => answer.resolve([]));
+  expect(screen.queryByLabelText('Bot menu')).toBeNull();
 });
 
 it('sends a key once for a double click, but again for two presses', async () => {

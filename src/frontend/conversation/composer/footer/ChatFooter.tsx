@@ -28,7 +28,7 @@ export interface FooterBots {
   activeReplyKeyboard: ReplyKeyboard | null;
   onReplyKeyboardButtonTap(button: Td.keyboardButton): void;
   hideReplyKeyboard(): void;
-  /** Null while it is unknown whether there are any. */
+  /** Null while they are expected. */
   botCommands: readonly BotCommand[] | null;
   /** Sends a command without a bot's name. */
   onSelectBotCommand(command: BotCommand): void;

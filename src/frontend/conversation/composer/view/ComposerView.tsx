@@ -36,7 +36,7 @@ export interface ComposerViewProps {
   prefs: Pick<GeneralPreferences, 'checkSpelling' | 'correctSpelling' | 'sendMode'>;
   /** If false, the composer only keeps its text. */
   canSend?: boolean;
-  /** Null while it is unknown whether there are any. */
+  /** Null while they are expected. */
   botCommands?: readonly BotCommand[] | null;
   /** Sends a command without a bot's name. */
   onSelectBotCommand?(command: BotCommand): void;
@@ -157,15 +157,6 @@ export function ComposerView(props: ComposerViewProps) {
           <>
             <FormattingToolbar formats={formats} isLinkFormOpen={linkForm !== null} onApply={applyFormat} />
             <div className={styles.row}>
-              {isNewMessage && (
-                <AttachMenu
-                  draft={draft}
-                  canAttachFiles={composer.canAttachFiles}
-                  pollAvailability={composer.pollAvailability}
-                  sender={sender}
-                  onFileChosen={focusMessageFieldSoon}
-                />
-              )}
               {(offeredCommands.length > 0 || isMenuAwaited) && (
                 <button
                   type="button"
@@ -176,6 +167,15 @@ export function ComposerView(props: ComposerViewProps) {
                 >
                   Menu
                 </button>
+              )}
+              {isNewMessage && (
+                <AttachMenu
+                  draft={draft}
+                  canAttachFiles={composer.canAttachFiles}
+                  pollAvailability={composer.pollAvailability}
+                  sender={sender}
+                  onFileChosen={focusMessageFieldSoon}
+                />
               )}
               <RichTextArea
                 ref={editor}

@@ -58,6 +58,7 @@ function Prompt({ prompt, buttons }: { prompt: BotPrompt; buttons: BotButtons })
           open
           title="Confirm with password"
           description="This action requires your Telegram 2-step verification password."
+          placeholder="Telegram password"
           onSubmit={(password) => void buttons.submitCallbackPassword(password)}
           onClose={cancel}
         />

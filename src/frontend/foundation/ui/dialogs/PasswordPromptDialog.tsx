@@ -12,6 +12,8 @@ export interface PasswordPromptDialogProps {
   description?: string;
   errorMessage?: string | null;
   submitDisabled?: boolean;
+  /** Names the password that is asked for: Telegram has one of its own. */
+  placeholder?: string;
   /** The confirmed action is running: the confirm button shows a spinner. */
   busy?: boolean;
   /** As for `Dialog`. */
@@ -20,7 +22,7 @@ export interface PasswordPromptDialogProps {
   showPassword?: boolean;
 }
 
-/** Asks for the Zulvo password before a sensitive action. It keeps the password no longer than needed. */
+/** Asks for a password before a sensitive action. It keeps the password no longer than needed. */
 export function PasswordPromptDialog({ open, ...prompt }: PasswordPromptDialogProps) {
   return open ? <Prompt {...prompt} /> : null;
 }
@@ -35,6 +37,7 @@ function Prompt({
   description,
   errorMessage,
   submitDisabled = false,
+  placeholder = 'Zulvo password',
   busy,
   holdWhileBusy,
   showPassword,
@@ -70,7 +73,7 @@ function Prompt({
       {error && <Alert severity="error">{error}</Alert>}
       <PasswordInput
         label="Password"
-        placeholder="Zulvo password"
+        placeholder={placeholder}
         fullWidth
         showPassword={showPassword}
         value={password}

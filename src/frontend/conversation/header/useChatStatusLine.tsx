@@ -40,7 +40,7 @@ function useMembersText(chat: Td.chat): string | null {
 
   if (!group) return null;
   if (!count) return '';
-  const members = `${count.toLocaleString()} ${count === 1 ? 'member' : 'members'}`;
+  const members = `${count.toLocaleString()} members`;
   return onlineCount > 0 ? `${members}, ${onlineCount.toLocaleString()} online` : members;
 }
 

@@ -108,6 +108,20 @@ describe('files', () => {
     expect(core.shell.opener.opened.map(({ kind }) => kind)).toEqual(['path', 'reveal', 'reveal', 'path']);
   });
 
+  it.each([
+    ['\x7fELF', 'reveal'],
+    ['#!/bin/sh', 'reveal'],
+    ['MZ\x90\0', 'reveal'],
+    ['MZ 12 is the room', 'path'],
+    ['', 'path'],
+  ])('called a text are taken for what they are: %j for %s', async (beginning, kind) => {
+    const { ask } = await start();
+    const note = file('profile/tdlib-files/note.txt');
+    writeFileSync(note, beginning, 'latin1');
+    await ask('fs:openPath', note);
+    expect(core.shell.opener.opened).toMatchObject([{ kind }]);
+  });
+
   it('from Telegram and from the page carry the system’s mark of a download', async () => {
     const { ask, guard } = await start({ platform: 'win32' });
     const downloaded = file('profile/tdlib-files/note.txt');

@@ -17,7 +17,7 @@ import type { MainObservability } from '../observability';
 import { type FileAccessGuard, isInsideFolder, normalizeAbsolutePath } from './access-guard';
 import { collectMessages, formatAsHtml, formatAsJson, type TelegramInvoke } from './chat-export';
 import { markDownloadedFile } from './download-marker';
-import { isRiskyFileType } from './file-types';
+import { beginsLikeProgram, isRiskyFileType } from './file-types';
 import { localFileAddress } from './local-file';
 
 const MAX_RENDERER_LOG_LINE = 65_536; // characters
@@ -111,7 +111,7 @@ class PageFiles {
       if ([telegramFilesDir, pastedMediaDir].some((folder) => isInsideFolder(path, folder))) {
         await markDownloadedFile(this.shell, path);
       }
-      if (isRiskyFileType(path)) {
+      if (isRiskyFileType(path) || (await beginsLikeProgram(path))) {
         await opener.revealFile(path);
         return { ok: true, revealed: true };
       }

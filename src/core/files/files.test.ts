@@ -202,9 +202,19 @@ describe('the scheme', () => {
   });
 });
 
-it('takes every file for a risk that is not known to be harmless', () => {
+it('takes for a risk what a double click might run, and a name that does not tell', () => {
   const isRisky = (name: string) => isRiskyFileType(`/a/${name}`);
-  const risky = ['Setup.EXE', 'run.sh', 'holiday.pyzw', 'help.chm', 'a.html', 'a.exe.', 'README'];
+  const risky = [
+    'Setup.EXE',
+    'run.sh',
+    'holiday.pyzw',
+    'help.chm',
+    'disk.iso',
+    'a.exe.',
+    'README',
+    '.profile',
+  ];
   expect(risky.filter((name) => !isRisky(name))).toEqual([]);
-  expect(['notes.exe.pdf', 'Photo.JPG', 'song.mp3', 'table.xlsx'].filter(isRisky)).toEqual([]);
+  const harmless = ['notes.exe.pdf', 'Photo.JPG', 'photos.zip', 'page.html', 'plan.drawio', 'letter.txt '];
+  expect(harmless.filter(isRisky)).toEqual([]);
 });

@@ -48,7 +48,7 @@ export class MembershipRules {
     return Boolean(readOrgSyncState(this.getDb(), organizationId)?.cursor);
   }
 
-  /** Whether the copy is whole and follows the backend, so that new decisions can be based on it. */
+  /** Whether the copy is whole and follows the backend, so that an interrupted workflow can go on. */
   isReady(organizationId: string): boolean {
     const state = readOrgSyncState(this.getDb(), organizationId);
     return state !== null && Boolean(state.cursor) && readyStatuses.has(state.status);
@@ -73,7 +73,7 @@ export class MembershipRules {
 
   /** Fails while the workspace is not loaded: a decision would miss the chats that are not loaded yet. */
   assertLoaded(organizationId: string): void {
-    if (this.isReady(organizationId)) return;
+    if (this.isLoaded(organizationId)) return;
     if (!this.joinedWorkspaces().includes(organizationId)) throw new Error(NO_MEMBER);
     throw new Error('Workspace data is being prepared. Please try again shortly.');
   }

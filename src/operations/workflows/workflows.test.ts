@@ -172,6 +172,16 @@ it('resumes an interrupted workflow as soon as the backend answers properly agai
   await vi.waitUntil(async () => (await readStage()) === 'completed', { timeout: 20_000 });
 });
 
+it('makes changes of members also while the last look at the workspace has failed', async () => {
+  const subgroupId = await session.createSubgroup(groups);
+  const recover = stage.backend.fail('SyncOrganization', { kind: 'http', status: 502 }, Infinity);
+  await session.open(organizationId);
+  await vi.waitUntil(() => session.heard('sync:state').at(-1)?.status === 'DEGRADED');
+  const started = start({ subgroupId });
+  await started.finally(recover);
+  expect(await rest(started)).toMatchObject({ stage: 'job_queued', error: null });
+});
+
 it('queues nothing for somebody who has been removed meanwhile', async () => {
   const subgroupId = await session.createSubgroup();
   const preflightFailures = [{ chatId: '-5', errorCode: 'chat_inaccessible', errorMessage: 'No' }];

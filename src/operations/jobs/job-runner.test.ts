@@ -196,6 +196,23 @@ describe('pacing', () => {
     ]);
   });
 
+  it('keeps that distance, and the decisions fresh, however long the workspaces take to answer', async () => {
+    const answerMs = [700];
+    const readAt = new Map<string, number>();
+    const refresh: JobWorkspaces['refresh'] = async (_job, { chatId }) => {
+      readAt.set(chatId, core.clock.now());
+      await delay(core.clock, answerMs.shift() ?? 20);
+      return true;
+    };
+    jobs.setWorkspaces({ ...workspaces, refresh });
+    await create({ chatIds: [-1, -2, -4] });
+    await run();
+    const times = changes.map(({ atMs }) => atMs).sort((a, b) => a - b);
+    const distances = times.slice(1).map((time, index) => time - times[index]!);
+    expect(Math.min(...distances)).toBeGreaterThanOrEqual(500);
+    expect(changes.map(({ chatId, atMs }) => atMs - readAt.get(String(chatId))!)).toEqual([20, 20, 20]);
+  });
+
   it.each(['FLOOD_WAIT_30', 'Retry after 30'])(
     'holds back the waiting tasks of the job, and only those, after "%s"',
     async (text) => {

@@ -54,6 +54,8 @@ export interface TaskExecutorOptions {
 /** Makes one attempt at a task, after the pause between requests that all jobs share. */
 export class TaskExecutor {
   private nextLaunchAt = 0;
+  /** Before this time a request would follow the last one too closely. */
+  private nextRequestAt = 0;
   /** The jobs of which the page knows that they wait for people. */
   private readonly waitingJobs = new Set<string>();
 
@@ -69,7 +71,7 @@ export class TaskExecutor {
     const now = clock.now();
     const unseen = commit((db) => setAsideUnseen(db, queued, findUnseen, now + UNSEEN_PAUSE_MS, now));
     if (!unseen) return this.noteWaiting(queued.jobId);
-    const waitMs = this.reserveTurn(queued);
+    const { waitMs, distanceMs } = this.reserveTurn(queued);
     if (waitMs > 0) await delay(clock, waitMs, signal);
     if (signal?.aborted || !this.isActive()) return [];
     const planned = commit((db) => readTask(db, queued.taskId));
@@ -80,11 +82,18 @@ export class TaskExecutor {
       findSettled(send, queued.action, planned, planned.userIds, clock),
     ]);
     if (planned.isJobCancelled) return this.endCancelled(queued, planned, settled);
-    // Last, so that nobody's decision comes between this and the request.
-    const isKnown = this.isActive() && (await workspaces.refresh(queued, planned));
+    let isKnown: boolean;
+    do {
+      const earlyMs = this.nextRequestAt - clock.now();
+      if (earlyMs > 0) await delay(clock, earlyMs, signal);
+      if (signal?.aborted || !this.isActive()) return [];
+      // Last, so that nobody's decision comes between this and the request.
+      isKnown = await workspaces.refresh(queued, planned);
+    } while (isKnown && clock.now() < this.nextRequestAt); // another task was faster
     if (!this.isActive()) return [];
     const task = isKnown && commit((db) => startTask(db, queued, workspaces, unseen, clock.now()));
     if (!task) return [queued.jobId];
+    this.nextRequestAt = clock.now() + distanceMs;
     this.waitingJobs.delete(queued.jobId);
     if (queued.isJobQueued) this.options.announce([queued.jobId]);
 
@@ -191,12 +200,13 @@ export class TaskExecutor {
     return this.options.account.accountLifecycle.isAccountActive();
   }
 
-  /** Returns how long the task must wait, in milliseconds. */
-  private reserveTurn({ minDelayMs, maxDelayMs }: QueuedTask): number {
+  /** Returns how long the task must wait, and how far the next request must be from its own, in milliseconds. */
+  private reserveTurn({ minDelayMs, maxDelayMs }: QueuedTask): { waitMs: number; distanceMs: number } {
     const now = this.options.clock.now();
     const launchAt = Math.max(now, this.nextLaunchAt);
-    this.nextLaunchAt = launchAt + randomIntBetween(minDelayMs, maxDelayMs, this.options.random);
-    return launchAt - now;
+    const distanceMs = randomIntBetween(minDelayMs, maxDelayMs, this.options.random);
+    this.nextLaunchAt = launchAt + distanceMs;
+    return { waitMs: launchAt - now, distanceMs };
   }
 
   private judgeFailure(

@@ -90,7 +90,6 @@ export const nonRetryableMembershipErrorCodes: readonly string[] = [
   'upgrade_alias_missing',
   'supergroup_resolution_failed',
   'membership_changed',
-  'not_mutual_contact',
 ];
 
 export const isRetryableMembershipFailure = (errorCode: string): boolean =>

@@ -1,4 +1,3 @@
-import { isRetryableMembershipFailure } from '../../shared/membership-jobs';
 import {
   ACCOUNT_RESTRICTED_TEXT,
   type TelegramFailure,
@@ -28,7 +27,7 @@ const failureTexts: Partial<Record<TelegramFailure, string>> = {
 export function classifyMembershipError(error: unknown): { code: string; message: string } {
   const failure = telegramFailure(error);
   const message = failureTexts[failure];
-  if (message) return { code: failure, message };
-  const code = isRetryableMembershipFailure(failure) ? 'telegram_error' : failure;
-  return { code, message: membershipErrorText(error) };
+  return message
+    ? { code: failure, message }
+    : { code: 'telegram_error', message: membershipErrorText(error) };
 }

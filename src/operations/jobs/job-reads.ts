@@ -79,7 +79,7 @@ export function readReport(db: Db, request: BulkMembershipReportRequest): BulkMe
     `SELECT task_id AS taskId, chat_id AS chatId, execution_mode AS executionMode,
        (SELECT title FROM td_chats WHERE chat_id = task.chat_id) AS chatTitle, chunk_index AS chunkIndex,
        logical_count AS logicalCount, success_count AS successCount, failed_users_json AS failedUsers, status,
-       attempt_count + earlier_attempt_count AS attemptCount, error_message AS errorMessage
+       attempt_count AS attemptCount, error_message AS errorMessage
      ${matching} ORDER BY chunk_index, chat_id LIMIT @limit OFFSET @offset`,
   )
     .all(values)

@@ -388,13 +388,13 @@ describe('refusals', () => {
     await run();
     expect([added(chat).slice(5), added(-8), added(-9)]).toEqual([[2, 3], [], users(5)]);
     expect(outcome(jobId)).toEqual(['completed', 10, 5, 0]);
-    expect(jobs.report(jobId).items.map(({ attemptCount }) => attemptCount)).toEqual([2, 0, 1]);
+    expect(jobs.report(jobId).items.map(({ attemptCount }) => attemptCount)).toEqual([1, 0, 1]);
     const told = core.page.received('td:bulkMembershipJobsChanged').length;
     jobs.retryFailures(jobId);
     expect(core.page.received('td:bulkMembershipJobsChanged')).toHaveLength(told);
   });
 
-  it('asks again where the user can help, but not for somebody whom only a mutual contact may add', async () => {
+  it('asks again for everybody whom Telegram has refused', async () => {
     const refusals: Record<number, string> = {
       2: 'USER_NOT_MUTUAL_CONTACT',
       3: 'USER_KICKED',
@@ -407,13 +407,12 @@ describe('refusals', () => {
     };
     const jobId = await create({ userIds: users(5) });
     await run();
-    expect(jobs.get(jobId)).toMatchObject({ failedAssignments: 4, retryableFailedAssignments: 3 });
-    changes.length = 0;
+    expect(jobs.get(jobId)).toMatchObject({ failedAssignments: 4, retryableFailedAssignments: 4 });
+    delete refusals[2]; // a mutual contact now
     delete refusals[3]; // the ban is lifted
     jobs.retryFailures(jobId);
     await run();
-    expect(changes.flatMap(({ userIds }) => userIds)).not.toContain(2);
-    expect(outcome(jobId)).toEqual(['completed', 2, 3, 0]);
+    expect(outcome(jobId)).toEqual(['completed', 3, 2, 0]);
   });
 
   it.each(['Chat not found', 'Chat is deactivated'])(

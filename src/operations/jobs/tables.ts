@@ -25,7 +25,6 @@ export function readTasks(db: Db, condition: string, ...values: unknown[]): Task
        failed_users_json AS failedUsers, status, attempt_count AS attemptCount, next_attempt_at_ms AS nextAttemptAtMs,
        error_code AS errorCode, error_message AS errorMessage, started_at_ms AS startedAtMs,
        completed_at_ms AS completedAtMs, managed_chat_id AS managedChatId,
-       earlier_attempt_count AS earlierAttemptCount,
        EXISTS (SELECT 1 FROM td_bulk_membership_jobs AS job
                WHERE job.job_id = task.job_id AND job.status = 'cancelled') AS isJobCancelled
      FROM td_bulk_membership_tasks AS task WHERE ${condition}`,
@@ -52,7 +51,7 @@ export function writeTask(db: Db, task: Task, now: number): void {
        success_count = @successCount, failed_users_json = @failedUsers, status = @status,
        attempt_count = @attemptCount, next_attempt_at_ms = @nextAttemptAtMs, error_code = @errorCode,
        error_message = @errorMessage, started_at_ms = @startedAtMs, completed_at_ms = @completedAtMs,
-       managed_chat_id = @managedChatId, earlier_attempt_count = @earlierAttemptCount
+       managed_chat_id = @managedChatId
      WHERE task_id = @taskId`,
   ).run({
     ...task,

@@ -20,9 +20,8 @@ export interface Task {
   successCount: number;
   failedUsers: FailedMembershipUser[];
   status: BulkMembershipTaskRecord['status'];
-  /** Since the user's last retry; those before are in `earlierAttemptCount`. */
+  /** Since the user's last retry. */
   attemptCount: number;
-  earlierAttemptCount: number;
   nextAttemptAtMs: number;
   errorCode: string | null;
   errorMessage: string | null;
@@ -123,8 +122,7 @@ export function retried(task: Task): Task {
   const userIds = task.failedUsers.filter(mayRetry).map(({ userId }) => userId);
   const failedUsers = task.failedUsers.filter((user) => !mayRetry(user));
   if (isOpen(task)) return { ...task, userIds: [...task.userIds, ...userIds], failedUsers };
-  const earlierAttemptCount = task.earlierAttemptCount + task.attemptCount;
-  return { ...task, ...reopened, userIds, failedUsers, attemptCount: 0, earlierAttemptCount };
+  return { ...task, ...reopened, userIds, failedUsers, attemptCount: 0 };
 }
 
 /** The task without these users, who count as cancelled; the same object if it has none of them. */

@@ -298,9 +298,7 @@ CREATE TABLE IF NOT EXISTS td_bulk_membership_tasks (
   started_at_ms INTEGER,
   completed_at_ms INTEGER,
   -- Under which the workspace knew the chat, where the task has moved to the supergroup that it became.
-  managed_chat_id TEXT,
-  -- Before the user's last retry.
-  earlier_attempt_count INTEGER NOT NULL DEFAULT 0
+  managed_chat_id TEXT
 );
 
 CREATE INDEX IF NOT EXISTS td_bulk_membership_tasks_of_job

@@ -18,7 +18,7 @@ test('existing files follow a change of the schema', () => {
     schema,
     `The tables have changed, but profiles that exist still have the old ones. In schema.ts, either raise
 supportedSchemaVersion, which builds the cache anew, or add what is new to \`upgrades\`. Then enter the new hash here.`,
-  ).toEqual({ version: '32', hash: 'aa9f760dc230fea2' });
+  ).toEqual({ version: '32', hash: 'd9c86436441417b2' });
 });
 
 describe('every index serves the query it was made for', () => {

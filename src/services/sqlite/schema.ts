@@ -145,7 +145,6 @@ function ensureMembershipJobAdditions(db: Db, source: SchemaSource): void {
   addColumn(db, 'td_bulk_membership_jobs', 'user_ids_json', "TEXT NOT NULL DEFAULT '[]'");
   addColumn(db, 'td_bulk_membership_jobs', 'hold_reason', 'TEXT');
   addColumn(db, 'td_bulk_membership_tasks', 'managed_chat_id', 'TEXT');
-  addColumn(db, 'td_bulk_membership_tasks', 'earlier_attempt_count', 'INTEGER NOT NULL DEFAULT 0');
   addColumn(db, 'group_creations', 'chat_id', 'TEXT');
   db.exec('DROP INDEX IF EXISTS td_bulk_membership_tasks_queue');
   createMissing(db, source, ['td_bulk_membership_tasks_open', 'td_bulk_membership_tasks_failed']);

@@ -196,7 +196,8 @@ it('cancels a job only after a question that says what is left out', async () =>
 
 it('words Telegram’s codes, and promises a retry only where it can help', async () => {
   const failures = [
-    ['not_mutual_contact', 'USER_NOT_MUTUAL_CONTACT', /^They have left before/, null],
+    ['telegram_error', 'USER_NOT_MUTUAL_CONTACT', /^They have left before/, 'Retry available'],
+    ['membership_changed', 'Has left the subgroup.', /^Has left the subgroup/, null],
     ['telegram_error', 'CHAT_MEMBER_ADD_FAILED', /^Telegram did not accept/, 'Retry available'],
     ['legacy_repair_deferred', 'Repair it first.', /^Repair it first/, 'Rerun subgroup action'],
   ] as const;

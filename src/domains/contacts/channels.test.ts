@@ -190,6 +190,20 @@ describe('mutations', () => {
     expect((await rename()).contacts).toMatchObject([{ name: 'Theirs Mine' }]);
   });
 
+  it('are saved while the backend cannot give the labels, but not without a connection', async () => {
+    supervisor.reconcileOrganizationIfActive.mockImplementation(() =>
+      sync
+        .runAttributes(organizationId, userId, new SyncCancelToken(), () => true)
+        .catch(({ message }) => sync.markAttributeFailure(userId, organizationId, message)),
+    );
+    const seen = { firstName: contact.firstName ?? '', lastName: contact.lastName ?? '' };
+    const rename = () => ask('contacts:update', { ...scope, ...seen, lastName: 'Mine', seen });
+    backend.fail('SyncContactAttributes', { kind: 'unreached' });
+    await expect(rename()).rejects.toThrow('OFFLINE');
+    refuse('SyncContactAttributes', 'Internal failure');
+    expect((await rename()).contacts).toMatchObject([{ lastName: 'Mine' }]);
+  });
+
   it('are discarded, and the copy brought up to date, when answered under newer rights', async () => {
     await backend.act(userId, 'createSubgroup', { input: { organizationId, name: 'New' } });
     const answer = await ask('contacts:update', { ...scope, firstName: 'Ada', lastName: '' });

@@ -37,8 +37,8 @@ export class ContactsService {
   }
 
   /** As for `ServiceContext`. */
-  refresh(viewerId: string, organizationId: string): Promise<void> {
-    return this.context.refresh(viewerId, organizationId);
+  refreshForChange(viewerId: string, organizationId: string): Promise<void> {
+    return this.context.refreshForChange(viewerId, organizationId);
   }
 
   /**

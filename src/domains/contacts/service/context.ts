@@ -3,7 +3,7 @@ import { codedError } from '../../../shared/coded-error';
 import type { ContactProjectionEvent } from '../../../shared/contact-records';
 import { errorName } from '../../../shared/error-text';
 import { logEvent } from '../../../shared/log-record';
-import type { SyncSupervisor } from '../../../sync';
+import { isTransientFailure, type SyncSupervisor } from '../../../sync';
 import { type ContactsClient, ContactsGraphqlGateway } from '../backend/gateway';
 import type { ContactRepositories } from '../persistence';
 import type { ContactAttributeRepository } from '../persistence/attribute-repository';
@@ -46,6 +46,18 @@ export class ServiceContext {
     // A failure of the sync ends in the copy's state.
     const { last_ok_ms = null } = this.contacts.getState(viewerId, organizationId) ?? {};
     if ((last_ok_ms ?? 0) < askedMs) throw codedError('OFFLINE');
+  }
+
+  /** As `refresh`, before the user's own change, which goes through also while the backend cannot give the labels. */
+  async refreshForChange(viewerId: string, organizationId: string): Promise<void> {
+    const askedMs = Date.now();
+    try {
+      await this.refresh(viewerId, organizationId);
+    } catch (error) {
+      const labels = this.labels.getState(viewerId, organizationId);
+      const failure = labels && labels.updated_at_ms >= askedMs ? labels.last_error_code : null;
+      if (!failure || isTransientFailure({ message: failure })) throw error;
+    }
   }
 
   /** Brings the workspace up to date without waiting for it. */

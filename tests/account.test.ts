@@ -1,4 +1,4 @@
-import { existsSync, mkdtempSync, rmSync } from 'node:fs';
+import { existsSync, mkdtempSync, readFileSync, rmSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import Database from 'better-sqlite3';
@@ -61,19 +61,27 @@ it('a power cut in the middle of a reset leaves the rest to the next start', asy
   const profile = newProfile();
   const first = await launch(profile);
   await first.signIn();
+  await first.page.evaluate(() => {
+    localStorage.setItem('zulvo.settings.appearance', '{"bubbleMode":true}');
+    localStorage.setItem('zulvo.overview.quickLinkEvents', 'of the account');
+  });
   const { telegram } = outside;
   const release = telegram.hold('logOut');
   const before = telegram.requests('logOut').length;
   first.invoke('account:reset', { intent: 'confirmed-sign-out' }).catch(() => {}); // its window dies
   await telegram.arrived('logOut', before + 1);
   expect(existsSync(join(first.profile, 'tdlib-db', 'td.binlog'))).toBe(true);
+  // Its presence has the next start erase what the browser still holds.
+  const carried = join(first.profile, 'browser', 'carried-storage.json');
+  await expect.poll(() => existsSync(carried) && readFileSync(carried, 'utf8')).toContain('bubbleMode');
   await first.kill();
   release();
-  // Its presence has the next start erase what the browser still holds.
-  expect(existsSync(join(first.profile, 'browser', 'carried-storage.json'))).toBe(true);
 
   const second = await launch(profile);
   expect(holdsAccountData(second)).toBe(false);
+  const storage = await second.page.evaluate(() => JSON.stringify(localStorage));
+  expect(storage).toContain('bubbleMode');
+  expect(storage).not.toContain('of the account');
   await expect
     .poll(() => second.invoke('tdlib-invoke', { method: 'getAuthorizationState' }), patience)
     .toEqual({ _: 'authorizationStateWaitPhoneNumber' });

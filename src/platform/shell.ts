@@ -74,9 +74,9 @@ export interface ShellApp {
   relaunch(): void;
   /**
    * At the next quit, wipes what the page has removed from web storage, and its history, off the disk. With
-   * `withStorage` all of web storage goes too, and the next start completes what a power cut prevents.
+   * `keepOnly` all other entries of web storage go too, and the next start completes what a power cut prevents.
    */
-  eraseTracesAtQuit(options?: { withStorage?: boolean }): void;
+  eraseTracesAtQuit(options?: { keepOnly?: readonly string[] }): void;
   /** Ends the process at once, without the events of a quit. */
   exit(code: number): void;
 }

@@ -3,6 +3,7 @@ import type { Db } from '../../services/sqlite';
 import { type AccountResetResult, type ResetIntent, resetIntents } from '../../shared/account-records';
 import type { Clock } from '../../shared/concurrency';
 import { errorMessage } from '../../shared/error-text';
+import { deviceStorageKeys } from '../../shared/web-storage';
 import type { AccountContext } from '../account';
 import type { Broadcasts, ChannelRegistry } from '../ipc';
 import { alreadyCleanedUp, DeletedAccountCleanup } from './deleted-account-cleanup';
@@ -97,7 +98,7 @@ export class AccountReset {
       return failed('LOCAL_PURGE_FAILED', false, error);
     }
     // At once, since the window may be closed, or the power cut, before the page has removed what it keeps.
-    this.options.app.eraseTracesAtQuit({ withStorage: true });
+    this.options.app.eraseTracesAtQuit({ keepOnly: Object.values(deviceStorageKeys) });
     account.accountLifecycle.beginReset();
     await account.taskDrain.stopAndDrain();
     const result = await this.emptyProfile(telegram);

@@ -65,7 +65,7 @@ export function createChromiumShell(options: ChromiumShellOptions = {}): Chromiu
   let lastWindowId = 0;
   let releaseProfile: Undo | null = null;
   let relaunches = false;
-  let erasure: { withStorage: boolean } | null = null;
+  let erasure: Parameters<ShellApp['eraseTracesAtQuit']>[0] | null = null;
 
   // --------------------------------------------------------------------------------------------- the browser
 
@@ -157,9 +157,9 @@ export function createChromiumShell(options: ChromiumShellOptions = {}): Chromiu
     endProcess(exitCode);
   }
 
-  async function carryWebStorage(): Promise<void> {
+  async function carryWebStorage(keys?: readonly string[]): Promise<void> {
     try {
-      if (windows[0]) traces.carry(await windows[0].readLocalStorage());
+      if (windows[0]) traces.carry(await windows[0].readLocalStorage(keys));
     } catch (error) {
       console.warn('The web storage stays as it is:', error);
     }
@@ -168,7 +168,7 @@ export function createChromiumShell(options: ChromiumShellOptions = {}): Chromiu
   const quitting = new QuitSequence(events, {
     closeWindows(done) {
       const overdue = setTimeout(() => pages.kill(), CLOSE_TIMEOUT_MS);
-      const carried = erasure && !erasure.withStorage ? carryWebStorage() : Promise.resolve();
+      const carried = erasure ? carryWebStorage(erasure.keepOnly) : Promise.resolve();
       const closing = windows.map(
         ({ window }) =>
           new Promise<void>((resolve) => {
@@ -229,9 +229,11 @@ export function createChromiumShell(options: ChromiumShellOptions = {}): Chromiu
     relaunch: () => {
       relaunches = true;
     },
-    eraseTracesAtQuit({ withStorage = false } = {}) {
-      erasure = { withStorage };
-      if (withStorage) traces.requestErasure();
+    eraseTracesAtQuit(request = {}) {
+      erasure = request;
+      if (!request.keepOnly) return;
+      traces.requestErasure(); // at once, since the page may not answer any more
+      void carryWebStorage(request.keepOnly);
     },
     exit(exitCode) {
       pages.kill();

@@ -160,10 +160,10 @@ export class ChromiumWindow {
     });
   }
 
-  /** Its entries as JSON. */
-  async readLocalStorage(): Promise<string> {
+  /** Its entries as JSON, or only those with the given keys. */
+  async readLocalStorage(keys?: readonly string[]): Promise<string> {
     const { result } = await this.page.session.send('Runtime.evaluate', {
-      expression: 'JSON.stringify({ ...localStorage })',
+      expression: `JSON.stringify({ ...localStorage }, ${JSON.stringify(keys)})`,
     });
     if (typeof result.value !== 'string') throw new Error('The page has no local storage');
     return result.value;

@@ -1,4 +1,5 @@
 import { type KeyboardEvent, memo, useEffect, useRef, useState } from 'react';
+import { deviceStorageKeys } from '../../../shared/web-storage';
 import { type UserStays, whileUserStays } from '../../foundation/routes';
 import { useChatFoldersStore } from '../../foundation/stores';
 import {
@@ -31,7 +32,7 @@ export const UnifiedChatPanel = memo(function UnifiedChatPanel({
   ...selection
 }: UnifiedChatPanelProps) {
   const panel = useUnifiedChatPanel(selection);
-  const size = useResizablePanel({ storageKey: 'zulvo.chatPanelWidth' });
+  const size = useResizablePanel({ storageKey: deviceStorageKeys.chatPanelWidth });
   const root = useRef<HTMLDivElement>(null);
   const { selectedCategory, selectedFolderId } = selection;
   const isRailLocked = useIsRailLocked();

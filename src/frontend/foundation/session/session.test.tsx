@@ -257,6 +257,6 @@ describe('cleaning the device', () => {
       'other',
     ]);
     resetRendererSession();
-    expect(left()).toEqual([null, 'other']);
+    expect(left()).toEqual([null, 'composer.recentEmoji', 'other']);
   });
 });

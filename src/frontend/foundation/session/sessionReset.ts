@@ -16,7 +16,6 @@ const workspaceLocalKeys = new Set([
   SELECTED_WORKSPACE_KEY,
   AWAITED_RECOVERY_EMAIL_KEY,
   'zulvo.overview.quickLinkEvents',
-  'composer.recentEmoji',
 ]);
 const workspaceLocalPrefixes = ['zulvo.orgChats.expanded.'];
 const workspaceSessionPrefixes = ['orgChats:'];

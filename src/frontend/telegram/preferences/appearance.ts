@@ -1,5 +1,6 @@
 import { create } from 'zustand';
 import { parseRecord } from '../../../shared/records';
+import { deviceStorageKeys } from '../../../shared/web-storage';
 import { logFailure } from '../../foundation/observability';
 
 interface AppearancePreferences {
@@ -14,12 +15,11 @@ interface AppearanceState extends AppearancePreferences {
   setPref<Key extends keyof AppearancePreferences>(key: Key, value: AppearancePreferences[Key]): void;
 }
 
-const STORAGE_KEY = 'zulvo.settings.appearance';
 const DEFAULTS: AppearancePreferences = { bubbleMode: false, textSize: 15, autoNightMode: false };
 
 export function readStoredAppearance(): AppearancePreferences {
   try {
-    return { ...DEFAULTS, ...parseRecord(localStorage.getItem(STORAGE_KEY)) };
+    return { ...DEFAULTS, ...parseRecord(localStorage.getItem(deviceStorageKeys.appearance)) };
   } catch {
     return DEFAULTS; // without web storage the settings last until the page is closed
   }
@@ -32,7 +32,10 @@ export const useAppearanceStore = create<AppearanceState>((set, get) => ({
     set({ [key]: value });
     const { bubbleMode, textSize, autoNightMode } = get();
     try {
-      localStorage.setItem(STORAGE_KEY, JSON.stringify({ bubbleMode, textSize, autoNightMode }));
+      localStorage.setItem(
+        deviceStorageKeys.appearance,
+        JSON.stringify({ bubbleMode, textSize, autoNightMode }),
+      );
     } catch (error) {
       logFailure('useAppearanceStore: persist failed', error);
     }

@@ -1,12 +1,12 @@
 import type * as Td from 'tdlib-types';
 import { isRecord } from '../../../../shared/records';
+import { deviceStorageKeys } from '../../../../shared/web-storage';
 
 export interface RecentEmoji {
   emoji: string;
   customEmojiId?: string;
 }
 
-const STORAGE_KEY = 'composer.recentEmoji';
 const MAX_RECENT_EMOJI = 32;
 
 export function isSameEmoji(a: RecentEmoji, b: RecentEmoji): boolean {
@@ -16,7 +16,7 @@ export function isSameEmoji(a: RecentEmoji, b: RecentEmoji): boolean {
 /** Newest first. */
 export function readRecentEmoji(): RecentEmoji[] {
   try {
-    const stored: unknown = JSON.parse(localStorage.getItem(STORAGE_KEY) ?? '[]');
+    const stored: unknown = JSON.parse(localStorage.getItem(deviceStorageKeys.recentEmoji) ?? '[]');
     return Array.isArray(stored)
       ? stored.filter((entry) => isRecord(entry) && typeof entry.emoji === 'string')
       : [];
@@ -29,7 +29,7 @@ function pushRecentEmoji(entry: RecentEmoji): RecentEmoji[] {
   const others = readRecentEmoji().filter((other) => !isSameEmoji(other, entry));
   const recent = [entry, ...others].slice(0, MAX_RECENT_EMOJI);
   try {
-    localStorage.setItem(STORAGE_KEY, JSON.stringify(recent));
+    localStorage.setItem(deviceStorageKeys.recentEmoji, JSON.stringify(recent));
   } catch {
     // a full storage costs only this convenience
   }

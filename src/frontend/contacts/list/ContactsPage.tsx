@@ -75,7 +75,7 @@ function WorkspaceContacts({ organizationId, active }: { organizationId: string;
 
 function ImportButton({ reason, onClick }: { reason: string | null; onClick(): void }) {
   const button = (
-    <Button icon={<ContactBook />} disabled={reason !== null} onClick={onClick}>
+    <Button size="lg" icon={<ContactBook />} disabled={reason !== null} onClick={onClick}>
       Import Contacts
     </Button>
   );

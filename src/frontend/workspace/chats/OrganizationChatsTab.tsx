@@ -44,12 +44,17 @@ export const OrganizationChatsTab = memo(function OrganizationChatsTab({ orgId }
           (canCreateGroupChat || canImportGroupChat) && (
             <>
               {canCreateGroupChat && (
-                <Button icon={<Add />} onClick={() => setDialog('create')}>
+                <Button size="lg" icon={<Add />} onClick={() => setDialog('create')}>
                   Create Chat
                 </Button>
               )}
               {canImportGroupChat && (
-                <Button variant="secondary" icon={<AddGroupChat />} onClick={() => setDialog('import')}>
+                <Button
+                  size="lg"
+                  variant="secondary"
+                  icon={<AddGroupChat />}
+                  onClick={() => setDialog('import')}
+                >
                   Import Chats
                 </Button>
               )}

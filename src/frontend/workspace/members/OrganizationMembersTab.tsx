@@ -74,7 +74,7 @@ export const OrganizationMembersTab = memo(function OrganizationMembersTab({ org
               markInvited(id, false);
             }}
           >
-            <Button icon={<AddUsersIcon />} busy={isInviting}>
+            <Button size="lg" icon={<AddUsersIcon />} busy={isInviting}>
               {isInviting ? 'Sending Invitations...' : 'Invite Member'}
             </Button>
           </AddMembersFlow>

@@ -115,6 +115,7 @@ export const SubgroupsTab = memo(function SubgroupsTab({ orgId }: { orgId: strin
         actions={
           canCreateSubgroup && (
             <Button
+              size="lg"
               icon={<Add />}
               // The names that are taken are not known before.
               disabled={permissionsOffline || !isKnown}

@@ -13,9 +13,8 @@ const SPIRAL = {
   turnRad: 0.0004,
   tiltRad: 0.6,
 };
-// The brand's blues.
-const CORE_RGB = [0x5b, 0x97, 0xff] as const;
-const RIM_RGB = [0x2f, 0x6b, 0xe4] as const;
+const CORE_RGB = [0x4f, 0x46, 0xe5] as const;
+const RIM_RGB = [0x93, 0x33, 0xea] as const;
 /** The spiral is drawn ring by ring, since changing the colour costs more than drawing a point. */
 const COLOR_RINGS = 16;
 const MAX_PIXEL_RATIO = 2;

@@ -48,6 +48,7 @@ function Entry({ item, active }: { item: NavigationItem; active: boolean }) {
         aria-label={item.title}
         aria-current={active ? 'page' : undefined}
         active={active}
+        className={item.avatarNode ? styles.picture : undefined}
         label={item.label}
         avatarNode={item.avatarNode}
         badge={item.badge}

@@ -82,7 +82,6 @@ export function FolderRibbonUI({
       className={styles.rail}
       data-expanded={isExpanded || undefined}
       data-drag-over={isDragOver || undefined}
-      data-beside-text
       onPointerOver={onPointerOver}
       onDragEnter={acceptDrag}
       onDragOver={acceptDrag}

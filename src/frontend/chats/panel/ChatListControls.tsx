@@ -73,7 +73,7 @@ export const ChatListControls = memo(function ChatListControls({
   const isScoped = scope.workspaceScopeAvailable && scope.workspaceOnly;
 
   return (
-    <div className={styles.controls} data-beside-text>
+    <div className={styles.controls}>
       <Popover
         label="View"
         align="start"

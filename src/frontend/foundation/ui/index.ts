@@ -28,7 +28,14 @@ export { useHold } from './dialogs/useHold';
 export { ExternalLink } from './ExternalLink';
 export { keyStops, LIST_ROW, TEXT_FIELD } from './focus/keyStops';
 export { guardRestingPointer } from './focus/restingPointer';
-export { findReturnPath, focusFirst, isSlip, returnFocus, returnFocusOnClose } from './focus/returnPath';
+export {
+  findReturnPath,
+  focusFirst,
+  isSlip,
+  leaveText,
+  returnFocus,
+  returnFocusOnClose,
+} from './focus/returnPath';
 export { firstResult, focusRow, leaveBackwards, reachResults, rowListProps, rowStepOf } from './focus/rows';
 export { useFocusSuccession } from './focus/useFocusSuccession';
 export { useFocusWhen } from './focus/useFocusWhen';

@@ -21,7 +21,7 @@ const isMac = /mac/i.test(navigator.userAgent || navigator.platform);
 export function TitleBar() {
   const telegramReady = useTelegramReadyStore((state) => state.telegramReady);
   return (
-    <header className={styles.bar} data-platform={isMac ? 'mac' : undefined} data-beside-text>
+    <header className={styles.bar} data-platform={isMac ? 'mac' : undefined}>
       <div className={styles.group}>{telegramReady && <WorkspaceSwitcherButton />}</div>
       <div className={styles.group}>
         <FeedbackButton />

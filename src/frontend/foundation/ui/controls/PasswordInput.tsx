@@ -29,8 +29,6 @@ export function PasswordInput({
           size="sm"
           aria-label={`${isShown ? 'Hide' : 'Show'} ${toggleName}`}
           disabled={field.disabled}
-          // Keeps the focus in the field.
-          onMouseDown={(event) => event.preventDefault()}
           onClick={() => setShown(!isShown)}
         >
           {isShown ? <Hide /> : <Show />}

@@ -43,7 +43,15 @@ export function SearchBar({
         {...rest}
       />
       {showClearButton && typeof value === 'string' && value !== '' && (
-        <button type="button" className={styles.clear} aria-label="Clear search" onClick={() => onClear?.()}>
+        <button
+          type="button"
+          className={styles.clear}
+          aria-label="Clear search"
+          onClick={({ currentTarget }) => {
+            currentTarget.parentElement!.querySelector('input')!.focus(); // for the next search
+            onClear?.();
+          }}
+        >
           <Close size={16} />
         </button>
       )}

@@ -99,21 +99,31 @@ export const isSlip = ({ clientX, clientY }: Pick<MouseEvent, 'clientX' | 'clien
 /** The text field in which somebody was writing when the mouse was last pressed outside it. */
 let written: HTMLElement | null = null;
 
-/** Buttons of a bar that only change what is shown beside the text; none of them opens a chat. */
-const BESIDE_TEXT = '[data-beside-text] button';
+/** What has been pressed without getting the focus, until the click has been handled. */
+let pressed: HTMLElement | null = null;
 
-// After a press on these or with the right button, and after a drag, the next letter belongs to the text as before.
-window.addEventListener(
-  'mousedown',
-  (event) => {
-    pressedAt = event;
-    const field = document.activeElement as HTMLElement;
-    const target = event.target as Element;
-    written = field.matches(TEXT_FIELD) && !target.closest(TEXT_FIELD) ? field : null;
-    if (written && (event.button === RIGHT_BUTTON || target.closest(BESIDE_TEXT))) event.preventDefault();
-  },
-  true,
-);
+const PRESSABLE = 'button, summary, label, a[href], [role="button"]';
+
+// The next letter belongs to the text, whatever is pressed beside it. Not captured, since tabs act on this event only if
+// its default is not prevented. That would also prevent a drag.
+window.addEventListener('mousedown', (event) => {
+  pressedAt = event;
+  const field = document.activeElement as HTMLElement;
+  const target = event.target as Element;
+  written = field.matches(TEXT_FIELD) && !target.closest(TEXT_FIELD) ? field : null;
+  if (!written || event.defaultPrevented) return;
+  const control = target.closest<HTMLElement>(PRESSABLE);
+  if (event.button !== RIGHT_BUTTON && (!control || target.closest('[draggable="true"]'))) return;
+  event.preventDefault();
+  pressed = control;
+});
+window.addEventListener('mouseup', () => setTimeout(() => (pressed = null)), true);
+
+/** For a press that may lead away from the text: its control gets the focus after all. */
+export function leaveText(): void {
+  pressed?.focus({ preventScroll: true, focusVisible: false });
+}
+
 window.addEventListener(
   'dragend',
   (event) => {

@@ -1,7 +1,7 @@
 import { Dialog, VisuallyHidden } from 'radix-ui';
-import { type MouseEvent, type ReactNode, useEffect, useLayoutEffect, useRef, useState } from 'react';
+import { type ReactNode, useEffect, useLayoutEffect, useRef, useState } from 'react';
 import { classNames } from '../classNames';
-import { keyStops, SEARCH_FIELD, TEXT_FIELD } from '../focus/keyStops';
+import { keyStops, TEXT_FIELD } from '../focus/keyStops';
 import { findReturnPath, focusFirst, focusOnOpen, returnFocus, setReturnPath } from '../focus/returnPath';
 import styles from './DialogLayer.module.css';
 
@@ -40,8 +40,6 @@ const BEGINNING = '[data-autofocus]:enabled';
 
 /** Marks a field with unsaved text. A click outside the surrounding dialog must not discard it. */
 const UNSAVED = '[data-unsaved="true"]';
-
-const PRESSABLE = 'button, [role="button"], label';
 
 /** The behaviour of everything that blocks the page: dialogs and drawers differ only in their frame. */
 export function DialogLayer({ isOpen, onClose, overlayClassName, ...frame }: DialogLayerProps) {
@@ -102,7 +100,6 @@ function Frame({
           if (document.activeElement === frame) focusFirst(firstControlsOf(frame));
         });
       }}
-      onMouseDown={goOnSearching}
       onCloseAutoFocus={(event) => {
         event.preventDefault();
         returnFocus(returnPath);
@@ -121,19 +118,6 @@ function Frame({
       {children}
     </Dialog.Content>
   );
-}
-
-/**
- * Leaves the focus in the search field after a press on what was found, since the next name will be typed there: its
- * spaces would otherwise press the same row again, or the one that has taken its place.
- */
-function goOnSearching(event: MouseEvent<HTMLElement>): void {
-  const { currentTarget: frame, target } = event;
-  const { activeElement } = document;
-  const isSearching = frame.contains(activeElement) && activeElement?.matches(SEARCH_FIELD);
-  // React also bubbles the presses in menus and dialogs that this one has opened.
-  if (isSearching && frame.contains(target as Element) && (target as Element).closest(PRESSABLE))
-    event.preventDefault();
 }
 
 /** The controls that a dialog prefers to begin in, the best first. */

@@ -1,4 +1,4 @@
-import { type ReactNode, useLayoutEffect } from 'react';
+import { type ReactNode, useLayoutEffect, useState } from 'react';
 import { ContactsPage } from '../../contacts/list';
 import { Building } from '../../foundation/icons';
 import {
@@ -28,6 +28,8 @@ export function OrganizationDashboard() {
   const orgId = useSelectedWorkspaceStore((state) => state.organization?.id);
   const recoveryState = useSelectedWorkspaceStore((state) => state.recoveryState);
   const hasWorkspaces = useOrganizationsStore((state) => state.organizations.length > 0);
+  const [firstName, setFirstName] = useState('');
+  if (hasWorkspaces && firstName) setFirstName('');
 
   // biome-ignore lint/correctness/useExhaustiveDependencies: a filter belongs to the workspace it was set in
   useLayoutEffect(() => useDashboardTabsStore.getState().clearAllHealthFilters(), [orgId]);
@@ -39,7 +41,14 @@ export function OrganizationDashboard() {
         : 'Loading your workspace…';
     return <EmptyState tone="loading" title={text} />;
   }
-  if (!hasWorkspaces) return <OrganizationStarter onCreateOrganization={createOrganization} />;
+  if (!hasWorkspaces)
+    return (
+      <OrganizationStarter
+        name={firstName}
+        onNameChange={setFirstName}
+        onCreateOrganization={createOrganization}
+      />
+    );
   if (!orgId)
     return (
       <EmptyState icon={<Building />} title="Select a workspace from the menu above to open its dashboard." />

@@ -1,9 +1,9 @@
-import { useState } from 'react';
+import { useRef } from 'react';
 import { Refresh } from '../../foundation/icons';
 import { useAsyncAction } from '../../foundation/kit';
 import { logFailureAs } from '../../foundation/observability';
 import { useOrganizationsStore, useSelectedWorkspaceStore } from '../../foundation/stores';
-import { Alert, Button, FieldInput } from '../../foundation/ui';
+import { Alert, Button, FieldInput, returnFocus, useFocusWhen } from '../../foundation/ui';
 import { clampEntityName, validateWorkspaceName } from '../../workspace-kit/entity-details';
 import { ParticleBackground } from './ParticleBackground';
 import styles from './page.module.css';
@@ -12,11 +12,17 @@ const NAME_MAX_LENGTH = 80;
 
 /** Shown to a user who has no workspace. */
 export function OrganizationStarter({
+  name,
+  onNameChange,
   onCreateOrganization,
 }: {
+  /** Kept by the page, since a refresh replaces this view for a moment. */
+  name: string;
+  onNameChange(name: string): void;
   onCreateOrganization(name: string): Promise<unknown>;
 }) {
-  const [name, setName] = useState('');
+  const field = useRef<HTMLInputElement>(null);
+  useFocusWhen(name !== '', () => returnFocus([field.current!]));
   const isRefreshing = useSelectedWorkspaceStore((state) => state.recoveryState === 'loading');
   const invitations = useOrganizationsStore((state) => state.workspaceInvitations);
   const creation = useAsyncAction(onCreateOrganization);
@@ -51,13 +57,14 @@ export function OrganizationStarter({
           </>
         )}
         <FieldInput
+          ref={field}
           fullWidth
           label="Workspace Name"
           placeholder="Enter your workspace name..."
           value={name}
           error={name && nameError}
           counter={`${name.length}/${NAME_MAX_LENGTH}`}
-          onChange={({ target }) => setName(clampEntityName(target.value))}
+          onChange={({ target }) => onNameChange(clampEntityName(target.value))}
         />
         {creation.error && <Alert severity="error">{creation.error}</Alert>}
         <Button fullWidth type="submit" busy={creation.busy} disabled={Boolean(nameError)}>

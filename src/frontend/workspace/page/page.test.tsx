@@ -7,7 +7,7 @@ import { OrganizationDashboard } from './OrganizationDashboard';
 
 const bridge = scriptBridge();
 
-test('the starter waits for the recovery, and a failed creation shows its error and keeps the name', async () => {
+test('the starter waits for the recovery, and a name outlasts a failed creation and a refresh', async () => {
   bridge.answer('org:saveOrganization', { ok: false, error: 'Too many workspaces' });
   useSelectedWorkspaceStore.setState({ recoveryState: 'loading' });
   renderInPage(<OrganizationDashboard />);
@@ -19,6 +19,11 @@ test('the starter waits for the recovery, and a failed creation shows its error 
   fireEvent.click(screen.getByRole('button', { name: 'Create Workspace' }));
   expect((await screen.findByRole('alert')).textContent).toContain('Too many workspaces');
   expect(field.value).toHaveLength(80);
+
+  for (const recoveryState of ['loading', 'idle'] as const)
+    act(() => useSelectedWorkspaceStore.setState({ recoveryState }));
+  const shownAgain = screen.getByLabelText<HTMLInputElement>('Workspace Name');
+  expect([shownAgain.value.length, document.activeElement]).toEqual([80, shownAgain]);
 });
 
 test('the starter tells somebody who is invited where to accept, not to create a workspace', () => {

@@ -1,4 +1,4 @@
-import { type ReactNode, useId, useRef } from 'react';
+import { type ReactNode, useId, useLayoutEffect, useRef } from 'react';
 import type { ContactNote } from '../../../shared/contact-records';
 import { AvatarTelegram } from '../../foundation/avatars';
 import { Delete, Document, Edit } from '../../foundation/icons';
@@ -220,8 +220,11 @@ function NoteEditor({
   rewrittenText,
   children,
 }: NoteEditorProps) {
+  const editor = useRef<HTMLDivElement>(null);
+  // The text goes on where it ends.
+  useLayoutEffect(() => editor.current!.querySelector('textarea')!.setSelectionRange(-1, -1), []);
   return (
-    <div className={styles.editor}>
+    <div ref={editor} className={styles.editor}>
       {rewrittenText && <Alert severity="warning">Changed meanwhile: “{rewrittenText}”</Alert>}
       <TextArea
         {...field}

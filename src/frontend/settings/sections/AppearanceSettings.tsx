@@ -22,7 +22,7 @@ export function AppearanceSettings() {
       </SettingsCard>
       <SettingsCard title="Text Size" padded>
         <div className={styles.line}>
-          <span className={styles.note}>A</span>
+          <span className={classNames(styles.note, styles.greyed)}>A</span>
           <Slider
             aria-label="Text Size"
             className={styles.grow}
@@ -33,7 +33,7 @@ export function AppearanceSettings() {
             disabled
             onChange={notOffered}
           />
-          <span className={styles.large}>A</span>
+          <span className={classNames(styles.large, styles.greyed)}>A</span>
         </div>
       </SettingsCard>
       <SettingsCard title="Auto-Night Mode">

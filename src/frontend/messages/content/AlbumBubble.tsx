@@ -110,7 +110,7 @@ function VideoPlayerDialog({ video, onClose }: { video: Td.video; onClose: () =>
   return (
     <Lightbox onClose={onClose}>
       {element ? (
-        <video {...element} className={styles.fullSize} controls autoPlay />
+        <video {...element} className={styles.fullSize} controls controlsList="nodownload" autoPlay />
       ) : (
         <div className={styles.frame} style={fitMediaBox(video, VIDEO_FALLBACK_SIZE).style}>
           {hasError ? (

@@ -36,6 +36,7 @@ export function VideoMessage(props: ContentProps<'messageVideo'>) {
             className={classNames(styles.fill, !media.isLoaded && styles.hidden)}
             aria-label="Video"
             controls
+            controlsList="nodownload"
             autoPlay={autoplayVideos}
             muted={autoplayVideos}
             preload={autoplayVideos ? 'auto' : 'metadata'}

@@ -27,7 +27,7 @@ export function AttachmentPreviewOverlay({ file, onClose }: { file: ComposerAtta
           <img className={styles.media} src={url} alt={file.fileName} />
         ) : (
           // biome-ignore lint/a11y/useMediaCaption: the user's own file, which comes without captions.
-          <video className={styles.media} src={url} controls autoPlay />
+          <video className={styles.media} src={url} controls controlsList="nodownload" autoPlay />
         )}
         <figcaption className={styles.name}>{file.fileName}</figcaption>
       </figure>

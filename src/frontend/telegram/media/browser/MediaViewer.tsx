@@ -84,7 +84,7 @@ function SelectedMediaView({ message }: { message: Td.message }) {
   const { content } = message;
   if (content._ === 'messageVideo' || isVideoDocument(message)) {
     // biome-ignore lint/a11y/useMediaCaption: Telegram's videos come without captions
-    return <video className={styles.media} src={url} controls />;
+    return <video className={styles.media} src={url} controls controlsList="nodownload" />;
   }
   if (content._ === 'messageVideoNote') {
     return (

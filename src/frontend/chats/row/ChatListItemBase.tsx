@@ -1,7 +1,8 @@
 import { type DragEvent, memo, useEffect, useState } from 'react';
 import type * as Td from 'tdlib-types';
+import { useDraftAttachments } from '../../foundation/stores';
 import { isSlip } from '../../foundation/ui';
-import { useChatPreview } from '../../telegram/content';
+import { draftOrLastMessagePreview } from '../../telegram/content';
 import { ChatTile } from './ChatTile';
 import { CHAT_DRAG_TYPE, startChatDrag } from './chatDrag';
 import { type ChatMenuSubject, updateMenuChat, useChatMenuStore } from './chatMenuStore';
@@ -52,7 +53,7 @@ export const ChatListItemBase = memo(function ChatListItemBase({
     if (isMenuOpen) updateMenuChat(chat);
   }, [isMenuOpen, chat]);
   const [isDragging, setIsDragging] = useState(false);
-  const preview = useChatPreview(chat);
+  const preview = draftOrLastMessagePreview(chat, useDraftAttachments(chat.id));
   const isPinned = isPinnedInList(chat, chatList);
   const isSelected = chat.id === selectedChatId;
 

@@ -71,34 +71,3 @@ it('keeps a question whose row is pushed out of the view', async () => {
   expect(screen.queryByRole('button', { name: /Garden/ })).toBeNull();
   expect(question.isConnected).toBe(true);
 });
-
-it("shows an album's caption although another part is the last message, and reads no history for a lone photo", async () => {
-  const photo = (id = 0, media_album_id = '0', text = '') => {
-    const caption = { _: 'formattedText', text, entities: [] };
-    return { id, media_album_id, content: { _: 'messagePhoto', caption } } as unknown as Td.message;
-  };
-  const history = [photo(4, '9'), photo(3, '9', 'Our walk'), photo(2, '8', 'Last year')];
-  bridge.answerTelegram('getMessage', ({ message_id }) => photo(message_id, message_id === 4 ? '9' : '0'));
-  bridge.answer('entity:historyPage', () => ({ messages: history }) as never);
-  const row = (chatId: string, lastMessageId: string) => (
-    <ChatListItemBase
-      chat={chatOf({ chatId, lastMessageId, lastMessageDate: 1, lastMessageText: '[messagePhoto]' })}
-      chatList={MAIN_LIST}
-      selectedChatId={0}
-      handleChatSelect={() => {}}
-    />
-  );
-  renderInPage(
-    <>
-      {row('-5', '4')}
-      {row('-6', '5')}
-    </>,
-  );
-  await screen.findByText('Our walk');
-  expect(bridge.telegramCalls('getMessage')).toHaveLength(2);
-  expect(bridge.calls('entity:historyPage')).toMatchObject([{ chatId: -5 }]);
-
-  history[1] = photo(3, '9', 'Our long walk');
-  bridge.emitUpdate({ _: 'updateMessageContent', chat_id: -5, message_id: 3 });
-  await screen.findByText('Our long walk');
-});

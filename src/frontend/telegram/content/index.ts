@@ -52,5 +52,4 @@ export {
   type SendRights,
   slowModeDelayExpiresIn,
 } from './sendRights';
-export { useChatPreview } from './useChatPreview';
 export { useFailureReport } from './useFailureReport';

@@ -4,7 +4,7 @@ import { chatTypeFromSummary, contentFromStoredText, type SummaryType } from './
 import { contentWording } from './contentWordings';
 import type { MessageWithContent } from './messageText';
 
-export interface ChatRowPreview {
+interface ChatRowPreview {
   isDraft: boolean;
   text: string;
 }

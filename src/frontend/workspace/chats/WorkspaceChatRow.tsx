@@ -3,7 +3,12 @@ import { getChatActionRules } from '../../../shared/roles';
 import { AvatarTelegram } from '../../foundation/avatars';
 import { Delete, Info, Lock, MinusCircleIcon } from '../../foundation/icons';
 import { announce, useAsyncAction } from '../../foundation/kit';
-import { useSelectedWorkspaceStore, useUserStore, useWorkspaceSnapshotStore } from '../../foundation/stores';
+import {
+  useDraftAttachments,
+  useSelectedWorkspaceStore,
+  useUserStore,
+  useWorkspaceSnapshotStore,
+} from '../../foundation/stores';
 import {
   Badge,
   type BasicMenuItem,
@@ -12,7 +17,7 @@ import {
   RoleTag,
   roleTagLabels,
 } from '../../foundation/ui';
-import { useChatPreview } from '../../telegram/content';
+import { draftOrLastMessagePreview } from '../../telegram/content';
 import { useTelegramAction } from '../../telegram/dialogs';
 import { ListDate } from '../../telegram/media';
 import { detachChatFromSubgroup, offboardOrganizationChats } from '../../workspace-kit/client';
@@ -60,7 +65,7 @@ export const WorkspaceChatRow = memo(function WorkspaceChatRow({
   const { chat, hasAccess, telegramRole } = toOrgChatCardModel(item);
   const { chatId, subgroupId } = item;
   const rules = useChatRules(orgId, item);
-  const preview = useChatPreview(chat);
+  const preview = draftOrLastMessagePreview(chat, useDraftAttachments(chat.id));
   const classify = useAsyncAction((type: ChatClassification) => classifyChat(orgId, chatId, type), {
     done: 'Classification changed',
     describeError: 'Could not update classification. Try again.',

@@ -33,8 +33,8 @@ interface ChatTileProps {
 }
 
 const SIZES_PX = {
-  comfortable: { avatar: 48, kind: 18, mark: 14, status: 14 },
-  compact: { avatar: 26, kind: 16, mark: 12, status: 12 },
+  comfortable: { avatar: 48, kind: 20, muted: 14, pin: 16, status: 14 },
+  compact: { avatar: 26, kind: 16, muted: 12, pin: 14, status: 12 },
 };
 
 const KIND_ICONS = { group: GroupChat, channel: Channel, private: null };
@@ -86,12 +86,6 @@ export const ChatTile = memo(function ChatTile({
       <ListDate date={last.date} />
     </span>
   );
-  const marks = (
-    <>
-      {isMuted(chat) && <NotificationOff size={sizes.mark} role="img" aria-label="Muted" />}
-      {isPinned && <Pin size={sizes.mark} role="img" aria-label="Pinned" />}
-    </>
-  );
   const unreadMark =
     unreadCount > 0 ? (
       <span className={styles.badge} role="img" aria-label={`${unreadCount} unread`}>
@@ -117,7 +111,8 @@ export const ChatTile = memo(function ChatTile({
           {KindIcon && <KindIcon size={sizes.kind} className={styles.kind} />}
           <FittedName className={styles.title} name={chat.title} />
           {!isCompact && <PremiumBadge user={partner} size={16} />}
-          {isCompact && marks}
+          {isMuted(chat) && <NotificationOff size={sizes.muted} role="img" aria-label="Muted" />}
+          {isPinned && <Pin size={sizes.pin} role="img" aria-label="Pinned" />}
           {isCompact && isDraft && <Edit size={14} className={styles.draft} role="img" aria-label="Draft" />}
           <span className={styles.end}>
             {!isCompact && status}
@@ -132,7 +127,6 @@ export const ChatTile = memo(function ChatTile({
               {/* "… is typing..." is an English sentence, whatever the name that it begins with. */}
               <bdi dir={typing ? 'ltr' : undefined}>{typing || subtitle || lastMessage}</bdi>
             </span>
-            {marks}
             {unreadMark}
           </span>
         )}

@@ -23,6 +23,7 @@ function readOptions() {
 /** Opens the group that holds every kind of message, and waits until it and the chats are shown with their pictures. */
 async function showConversation(page: Page): Promise<void> {
   await page.setViewportSize(PICTURE_SIZE);
+  await page.getByRole('button', { name: 'Expand folders' }).click();
   await page.locator('[data-list-row]', { hasText: 'Show and tell' }).click();
   await page.getByRole('log').waitFor();
   for (const sign of await awaitRest(page, LOADING_TIMEOUT_MS)) console.error(sign);

@@ -12,7 +12,7 @@ let faults: () => Promise<string[]>;
 beforeAll(async () => {
   app = await launchApp();
   faults = watchFaults(app);
-  // Before the screen appears: a narrow window would collapse the folders permanently.
+  // Before the screen appears: a narrow window would collapse the folders.
   await app.page.setViewportSize(ROOMY);
   await app.signIn();
   await rows().first().waitFor();
@@ -137,6 +137,8 @@ it('creates a folder, takes a dropped chat, renames it and deletes it', async ()
   await app.page.setViewportSize({ ...ROOMY, width: 899 }); // where the folders have no room
   await viewPill().getByText('Crew').waitFor();
   await app.page.setViewportSize(ROOMY);
+  await button('Expand folders').click();
+  await viewPill().getByText('All Chats').waitFor();
 
   await railEntry(/^Crew/).click({ button: 'right' });
   await menuItem('Delete Folder').click();

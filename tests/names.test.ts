@@ -62,8 +62,8 @@ beforeAll(async () => {
   outside = await createOutside({ world });
   app = await launchApp({ world: outside });
   faults = watchFaults(app);
-  await app.signIn();
   await app.page.setViewportSize({ width: 1280, height: 900 });
+  await app.signIn();
 });
 afterEach(async () => expect(await faults()).toEqual([]));
 afterAll(async () => {

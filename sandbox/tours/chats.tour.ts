@@ -2,12 +2,18 @@ import type { Guide, Tour } from './tour';
 
 const menuItem = ({ page }: Guide, name: string) => page.getByRole('menuitem', { name, exact: true });
 
+/** The small pictures are of a window in which the folders collapse. */
+async function expandFolders({ page }: Guide): Promise<void> {
+  const toggle = page.getByRole('button', { name: 'Expand folders', disabled: false });
+  if (await toggle.count()) await toggle.click();
+}
+
 async function showList(guide: Guide): Promise<void> {
   const { page, show } = guide;
   const row = page.locator('#main-chat-view [data-list-row][data-chat-id]').first();
   const viewPill = page.locator('#main-chat-view button[aria-haspopup="dialog"]').first();
   await row.waitFor();
-  await show('list');
+  await show('list', () => expandFolders(guide));
   await show('row-menu', () => row.click({ button: 'right' }));
   await show('row-folders', async () => {
     await row.click({ button: 'right' });
@@ -45,11 +51,13 @@ async function showList(guide: Guide): Promise<void> {
 
 async function showFolderEditor(guide: Guide): Promise<void> {
   const { page, button, show } = guide;
+  await expandFolders(guide);
   await page.locator('[data-folder-id]').first().click({ button: 'right' });
   await menuItem(guide, 'Delete Folder').click();
   await show('folder-delete');
   await page.keyboard.press('Escape');
 
+  await expandFolders(guide);
   await button('Create folder').click();
   await page.getByLabel('Folder name').fill('Helpers');
   await show('folder');

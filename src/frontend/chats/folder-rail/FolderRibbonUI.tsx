@@ -4,6 +4,7 @@ import { Folder, Message, NewFolderIcon, PanelCollapse } from '../../foundation/
 import { rowListProps } from '../../foundation/ui';
 import { readChatDrag } from '../row';
 import styles from './FolderRibbonUI.module.css';
+import type { RailExpansion } from './useRailExpansion';
 
 export interface RailFolder {
   id: number;
@@ -11,16 +12,12 @@ export interface RailFolder {
   unreadCount: number;
 }
 
-interface FolderRibbonUIProps {
-  isExpanded: boolean;
-  /** Whether the window is too narrow to expand the rail. */
-  isLocked: boolean;
+interface FolderRibbonUIProps extends RailExpansion {
   allUnreadCount: number;
   folders: readonly RailFolder[];
   /** Null selects all chats. */
   selectedId: number | null;
   onPointerOver(): void;
-  onToggleExpand(): void;
   onCreateFolder(): void;
   onSelect(folderId: number | null): void;
   onFolderMenu(event: MouseEvent<HTMLElement>, folder: RailFolder): void;

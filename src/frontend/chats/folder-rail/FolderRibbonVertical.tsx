@@ -14,7 +14,7 @@ import {
 import { usePremiumLimit, usePremiumPromptStore } from '../../telegram/preferences';
 import { showListFailure, usePointMenu } from '../row';
 import { FolderRibbonUI, type RailFolder } from './FolderRibbonUI';
-import { useRailExpansion } from './useRailExpansion';
+import type { RailExpansion } from './useRailExpansion';
 
 const FolderEditor = lazyScreen(
   async () => (await import('../../chat-management/folders')).FolderEditor,
@@ -29,7 +29,7 @@ export interface ChatDrop {
   folderName?: string;
 }
 
-interface FolderRibbonVerticalProps {
+interface FolderRibbonVerticalProps extends RailExpansion {
   selectedFolderId: number | null;
   /** Null selects all chats. */
   onFolderSelect(folderId: number | null): void;
@@ -42,11 +42,11 @@ export const FolderRibbonVertical = memo(function FolderRibbonVertical({
   selectedFolderId,
   onFolderSelect,
   onChatDrop,
+  ...expansion
 }: FolderRibbonVerticalProps) {
   const { folders, reloadFolders } = useChatFolders();
   const folderLimit = usePremiumLimit('folders').max;
   const unread = useFolderUnreadCounts([...folders.keys()]);
-  const expansion = useRailExpansion();
   const { menu, open: openMenu, close: closeMenu } = usePointMenu<RailFolder>();
   const [editor, setEditor] = useState<{ folderId: number | null } | null>(null);
   const [pendingDelete, setPendingDelete] = useState<RailFolder | null>(null);

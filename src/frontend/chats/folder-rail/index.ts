@@ -1,3 +1,3 @@
 /** The narrow column of chat folders. */
 export { type ChatDrop, FolderRibbonVertical } from './FolderRibbonVertical';
-export { useIsRailLocked } from './useRailExpansion';
+export { useRailExpansion } from './useRailExpansion';

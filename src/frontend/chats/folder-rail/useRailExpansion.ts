@@ -1,4 +1,4 @@
-import { useState, useSyncExternalStore } from 'react';
+import { useCallback, useState, useSyncExternalStore } from 'react';
 
 const NARROW_WINDOW_PX = 900;
 
@@ -7,14 +7,18 @@ function onWindowResize(listener: () => void): () => void {
   return () => window.removeEventListener('resize', listener);
 }
 
-/** Whether the window is too narrow to expand the rail. */
-export const useIsRailLocked = () =>
-  useSyncExternalStore(onWindowResize, () => window.innerWidth < NARROW_WINDOW_PX);
+export interface RailExpansion {
+  isExpanded: boolean;
+  /** Whether the window is too narrow to expand the rail. */
+  isLocked: boolean;
+  onToggleExpand(): void;
+}
 
-/** The state of the rail, which is always collapsed in a narrow window. */
-export function useRailExpansion() {
-  const isLocked = useIsRailLocked();
-  const [isWanted, setIsWanted] = useState(true);
-  const isExpanded = isWanted && !isLocked;
-  return { isExpanded, isLocked, onToggleExpand: () => !isLocked && setIsWanted(!isWanted) };
+/** A narrow window keeps the rail collapsed, and so it stays in a wider one until it is expanded again. */
+export function useRailExpansion(): RailExpansion {
+  const isLocked = useSyncExternalStore(onWindowResize, () => window.innerWidth < NARROW_WINDOW_PX);
+  const [isExpanded, setExpanded] = useState(true);
+  if (isLocked && isExpanded) setExpanded(false);
+  const onToggleExpand = useCallback(() => setExpanded((wasExpanded) => !wasExpanded), []);
+  return { isExpanded, isLocked, onToggleExpand };
 }

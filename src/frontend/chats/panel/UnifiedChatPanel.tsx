@@ -10,7 +10,6 @@ import {
   SearchBar,
   useResizablePanel,
 } from '../../foundation/ui';
-import { useIsRailLocked } from '../folder-rail';
 import { ChatListFiltered } from '../list';
 import { ChatListActions } from '../row';
 import { ChatListControls, type NewChatKind } from './ChatListControls';
@@ -24,18 +23,20 @@ interface UnifiedChatPanelProps extends ChatPanelSelection {
   onCategorySelect(category: ChatCategory): void;
   /** Whether the panel fills its column and cannot be resized. */
   isSinglePane?: boolean;
+  /** Whether the chosen folder is named here, since the rail does not show it. */
+  areFoldersHidden?: boolean;
 }
 
 export const UnifiedChatPanel = memo(function UnifiedChatPanel({
   onCategorySelect,
   isSinglePane = false,
+  areFoldersHidden = false,
   ...selection
 }: UnifiedChatPanelProps) {
   const panel = useUnifiedChatPanel(selection);
   const size = useResizablePanel({ storageKey: deviceStorageKeys.chatPanelWidth });
   const root = useRef<HTMLDivElement>(null);
   const { selectedCategory, selectedFolderId } = selection;
-  const isRailLocked = useIsRailLocked();
   const folder = useChatFoldersStore(({ folders }) =>
     selectedFolderId === null ? undefined : folders.get(selectedFolderId),
   );
@@ -89,7 +90,7 @@ export const UnifiedChatPanel = memo(function UnifiedChatPanel({
         <ChatListControls
           selectedView={selectedCategory === 'folder' ? 'all' : selectedCategory}
           folderSelected={selectedCategory === 'folder' || selectedFolderId !== null}
-          folderName={isRailLocked ? folder?.name.text.text : undefined}
+          folderName={areFoldersHidden ? folder?.name.text.text : undefined}
           onViewChange={onCategorySelect}
           scope={panel.scope}
           density={panel.density}

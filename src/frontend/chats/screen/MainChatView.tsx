@@ -1,7 +1,7 @@
 import { memo, useEffect, useRef } from 'react';
 import { Message } from '../../foundation/icons';
 import { EmptyState, lazyScreen, returnFocus, Snackbar, useFocusWhen } from '../../foundation/ui';
-import { FolderRibbonVertical } from '../folder-rail';
+import { FolderRibbonVertical, useRailExpansion } from '../folder-rail';
 import { UnifiedChatPanel } from '../panel';
 import styles from './MainChatView.module.css';
 import { useMainChatViewState } from './useMainChatViewState';
@@ -18,6 +18,7 @@ const rowsOf = (chatId: number | null) => [
 
 export const MainChatView = memo(function MainChatView() {
   const view = useMainChatViewState();
+  const rail = useRailExpansion();
   const { selectedChatId, notification } = view;
   const chatArea = useRef<HTMLDivElement>(null);
   // When the conversation replaces the list, the focus moves along with it.
@@ -28,6 +29,7 @@ export const MainChatView = memo(function MainChatView() {
   return (
     <div id="main-chat-view" className={styles.view} data-mode={view.mode}>
       <FolderRibbonVertical
+        {...rail}
         selectedFolderId={view.selectedFolderId}
         onFolderSelect={view.handleFolderSelect}
         onChatDrop={view.handleChatDrop}
@@ -43,6 +45,7 @@ export const MainChatView = memo(function MainChatView() {
           selectedFolderId={view.selectedFolderId}
           selectedCategory={view.selectedCategory}
           isSinglePane={view.isSinglePane}
+          areFoldersHidden={!rail.isExpanded}
           onCategorySelect={view.handleViewSelect}
           onChatSelected={view.handleChatSelected}
         />

@@ -3,7 +3,7 @@ import type * as Td from 'tdlib-types';
 import { changeOver, SingleFlight } from '../../../shared/concurrency';
 import { mergeEdits } from '../../../shared/merge-edits';
 import { type UserStays, whileUserStays } from '../../foundation/routes';
-import { Badge, Button, Dialog, FieldInput, Text } from '../../foundation/ui';
+import { acceptTyped, Badge, Button, Dialog, FieldInput, Text } from '../../foundation/ui';
 import {
   invokeCreateChatFolder,
   invokeEditChatFolder,
@@ -37,6 +37,8 @@ interface FolderEditorDialogProps {
   folderData?: Td.chatFolder | null;
   isLoadingFolderData?: boolean;
 }
+
+const NAME_LIMITS = { maxCharacters: FOLDER_NAME_MAX_LENGTH };
 
 /** Whoever leaves the dialog while Telegram is silent, and creates the same folder again, gets one. */
 const creations = new SingleFlight();
@@ -155,7 +157,7 @@ export function FolderEditorDialog({
           error={nameError}
           disabled={save.busy}
           readOnly={save.busy} // the name can be typed while the folder is being read
-          onChange={(event) => change({ ...form, name: event.target.value })}
+          onChange={({ target }) => change({ ...form, name: acceptTyped(target, form.name, NAME_LIMITS) })}
         />
         {CARDS.map(({ side, heading, counted, button }) => (
           <section key={side} className={styles.card}>

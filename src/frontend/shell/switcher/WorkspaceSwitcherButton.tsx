@@ -5,7 +5,6 @@ import { PasswordPromptDialog } from '../../foundation/ui';
 import { OrganizationAvatar } from '../../workspace-kit/avatar';
 import { createOrganization } from '../../workspace-kit/client';
 import { useWorkspacePermissions } from '../../workspace-kit/permissions';
-import appLogoImage from '../logo.svg';
 import { CreateWorkspaceDialog } from './CreateWorkspaceDialog';
 import { DeletionAnimation } from './DeletionAnimation';
 import { EditWorkspaceDialog } from './EditWorkspaceDialog';
@@ -37,7 +36,7 @@ export function WorkspaceSwitcherButton() {
             {workspace ? (
               <OrganizationAvatar organization={workspace} size={20} />
             ) : (
-              <img src={appLogoImage} alt="" width={20} height={20} />
+              <span className={styles.noWorkspace}>Z</span>
             )}
             <span className={styles.name} dir="auto">
               {workspace?.name || 'Select Workspace'}

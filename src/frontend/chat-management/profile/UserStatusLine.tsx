@@ -23,17 +23,13 @@ function statusText(status: Td.UserStatus): string {
     : 'Last seen: unknown';
 }
 
-/** Bots are never online or away. */
-const statusOf = (user: Td.user | null | undefined) =>
-  user?.type?._ === 'userTypeBot' ? undefined : user?.status;
-
 /** Whether a user is online or when they were last seen, kept up to date. */
 export function UserStatusLine({ entity, userId }: UserStatusLineProps) {
   const id = entity ? userIdOfEntity(entity) : userId;
   const stored = useFollow(id, {
     subscribe: ({ refresh }) => onProjectionChange({ usersChanged: id ?? false }, refresh),
-    read: async () => statusOf(id ? await readStoredUser(id) : null),
+    read: async () => (id ? (await readStoredUser(id))?.status : undefined),
   });
-  const status = stored.value ?? (entity?._ === 'user' ? statusOf(entity) : undefined);
+  const status = stored.value ?? (entity?._ === 'user' ? entity.status : undefined);
   return <span>{status && statusText(status)}</span>;
 }

@@ -107,14 +107,13 @@ function memberRoleTag({ member, administrator }: Pick<RowProps, 'member' | 'adm
 
 const Row = memo(function Row({ member, administrator, isRestricted, onOpen, onMenu }: RowProps) {
   const { user } = member;
-  const username = usernameOf(user);
   return (
     <MemberRow
       className={styles.member}
       avatar={<AvatarTelegram user={user} size={AVATAR_SIZE_PX} />}
       name={fullName(user)}
       badges={<PremiumBadge user={user} size={16} />}
-      detail={username && `@${username}`}
+      detail={`@${usernameOf(user) || 'user'}`}
       onClick={() => onOpen(member)}
       onContextMenu={(event) => {
         event.preventDefault();

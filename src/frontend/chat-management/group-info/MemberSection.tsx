@@ -1,7 +1,7 @@
 import { type ReactElement, useCallback, useMemo, useRef, useState } from 'react';
 import { createPortal } from 'react-dom';
 import type * as Td from 'tdlib-types';
-import { formatCount, fullName } from '../../foundation/format';
+import { fullName } from '../../foundation/format';
 import { Admin, Delete, Edit, Lock, TeamLead, User } from '../../foundation/icons';
 import { useAsyncAction } from '../../foundation/kit';
 import { whileUserStays } from '../../foundation/routes';
@@ -60,7 +60,7 @@ export function MemberSection({ group, scroller, onLeavePanel }: MemberSectionPr
   return (
     <section>
       <div className={styles.membersHead}>
-        <h3>{group.memberCount === undefined ? 'Members' : formatCount(group.memberCount, 'Member')}</h3>
+        <h3>{group.memberCount} Members</h3>
         {group.capabilities.canInviteUsers && <AddMemberButton group={group} />}
       </div>
       {group.fullInfo?._ === 'supergroupFullInfo' && !group.fullInfo.can_get_members ? (

@@ -68,26 +68,35 @@ async function save(title: string) {
   await dialog(title).waitFor({ state: 'detached' });
 }
 
-it('leaves "Message" where it first stood while the rest about a group or a person loads', async () => {
+it('leaves "Message" below the words about a group or a person while their media are counted', async () => {
   const { items } = await app.invoke('td:listChats', {
     listKey: 'main',
     filters: { category: 'direct_messages' },
     limit: 50,
   });
   const friend = items.find(({ chatId }) => !outside.world.telegram.bots.some(({ id }) => id === chatId))!;
-  for (const chatId of [outside.world.landmarks.showcase, friend.chatId]) {
-    const late = ['getChatMessageCount', 'getSupergroupFullInfo', 'getUserFullInfo'];
-    const releases = late.map((method) => app.telegram.hold(method));
+  const bio = { _: 'formattedText', text: 'Ask me about tea.', entities: [] };
+  const forgetBio = app.telegram.answer('getUserFullInfo', () => ({ _: 'userFullInfo', bio }));
+  const words = {
+    [outside.world.landmarks.showcase]: 'One message of every kind.',
+    [friend.chatId]: bio.text,
+  };
+  for (const [chatId, text] of Object.entries(words)) {
+    const release = app.telegram.hold('getChatMessageCount');
     await openCard(chatId);
+    const about = app.page.getByRole('dialog').getByText(text);
+    await about.waitFor();
     const place = async () => {
       await app.page.evaluate(restOfAnimations);
-      return button('Message').boundingBox();
+      return (await button('Message').boundingBox())!;
     };
     const before = await place();
-    for (const release of releases) release();
+    expect(before.y).toBeGreaterThan((await about.boundingBox())!.y);
+    release();
     await row('Photos').waitFor();
     expect(await place()).toEqual(before);
   }
+  forgetBio();
 });
 
 it("sends nothing for views saved untouched, and the creator's changes for the others", async () => {

@@ -88,13 +88,24 @@ export function GroupInfoView({
       <PanelHead picture={<GroupPhoto chat={chat} />} name={chat.title}>
         {memberCount !== undefined && formatCount(memberCount, 'member')}
       </PanelHead>
-      {username && (
-        <SettingsCard>
-          <PanelInfoRow icon={<Link size={18} />}>
-            <ExternalLink href={publicAddress(username)}>{PUBLIC_LINK_PREFIX + username}</ExternalLink>
-          </PanelInfoRow>
-        </SettingsCard>
-      )}
+      <Awaited isLoading={!group.records && !group.hasFailed}>
+        {(description || username) && (
+          <SettingsCard>
+            {description && (
+              <PanelInfoRow icon={<Info size={18} />}>
+                <CollapsibleText isLong={description.length > DESCRIPTION_COLLAPSE_CHARS}>
+                  {linkifyDescription(description)}
+                </CollapsibleText>
+              </PanelInfoRow>
+            )}
+            {username && (
+              <PanelInfoRow icon={<Link size={18} />}>
+                <ExternalLink href={publicAddress(username)}>{PUBLIC_LINK_PREFIX + username}</ExternalLink>
+              </PanelInfoRow>
+            )}
+          </SettingsCard>
+        )}
+      </Awaited>
       <PanelButtons>
         {onMessageClick && (
           <Button icon={<Message />} onClick={() => onMessageClick()}>
@@ -116,18 +127,6 @@ export function GroupInfoView({
           Leave
         </Button>
       </PanelButtons>
-      {/* Below the buttons, since it loads later than they do. */}
-      <Awaited isLoading={!group.fullInfo}>
-        {description && (
-          <SettingsCard>
-            <PanelInfoRow icon={<Info size={18} />}>
-              <CollapsibleText isLong={description.length > DESCRIPTION_COLLAPSE_CHARS}>
-                {linkifyDescription(description)}
-              </CollapsibleText>
-            </PanelInfoRow>
-          </SettingsCard>
-        )}
-      </Awaited>
       <SharedMediaSection chatId={chat.id} chatName={chat.title} disableOutsideClose />
       {scroller && renderMembers(scroller)}
     </Panel>

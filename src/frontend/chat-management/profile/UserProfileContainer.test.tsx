@@ -1,9 +1,10 @@
-import { act, fireEvent, screen, waitFor } from '@testing-library/react';
+import { act, fireEvent, renderHook, screen, waitFor } from '@testing-library/react';
 import type * as Td from 'tdlib-types';
 import { expect, it, vi } from 'vitest';
 import { currentPath, deferred, renderInPage, scriptBridge } from '../../foundation/testing';
 import { UserInfoSection } from './UserInfoSection';
 import { UserProfileContainer } from './UserProfileContainer';
+import { useUserProfile } from './useUserProfile';
 
 const bridge = scriptBridge();
 const person = (id: number, first_name: string) => ({ _: 'user', id, first_name, last_name: '' }) as Td.user;
@@ -14,6 +15,13 @@ it.each([
 ])('offers to unfold a bio of %i characters: %s', (length, isOffered) => {
   renderInPage(<UserInfoSection bio={{ _: 'formattedText', text: 'a'.repeat(length), entities: [] }} />);
   expect(screen.queryByRole('button', { name: 'More' }) !== null).toBe(isOffered);
+});
+
+it('waits for no biography that could not be read', async () => {
+  vi.spyOn(console, 'error').mockImplementation(() => {});
+  const { result } = renderHook(() => useUserProfile(person(1, 'Ada')));
+  expect(result.current.bio).toBeUndefined();
+  await waitFor(() => expect(result.current.bio).toBeNull());
 });
 
 it('drops a late answer about the user before, and saves the contact who is shown', async () => {

@@ -31,7 +31,7 @@ type SaveContact = (firstName: string, lastName: string) => Promise<void>;
 
 interface UserProfilePanelProps {
   user: Td.user;
-  /** Undefined until it is known. */
+  /** Undefined while it is loading. */
   bio: Td.formattedText | null | undefined;
   isUserBlocked: boolean;
   notificationsEnabled: boolean;
@@ -101,7 +101,9 @@ export function UserProfilePanel(props: UserProfilePanelProps) {
       <UserHead user={user}>
         <UserStatusLine entity={user} />
       </UserHead>
-      <UserInfoSection username={usernameOf(user)} phoneNumber={user.phone_number} />
+      <Awaited isLoading={props.bio === undefined}>
+        <UserInfoSection bio={props.bio} username={usernameOf(user)} phoneNumber={user.phone_number} />
+      </Awaited>
       <PanelButtons>
         <Button icon={<Message />} onClick={props.onSendMessage}>
           Message
@@ -112,10 +114,6 @@ export function UserProfilePanel(props: UserProfilePanelProps) {
           </Button>
         )}
       </PanelButtons>
-      {/* Below the buttons, since it loads later than they do. */}
-      <Awaited isLoading={props.bio === undefined}>
-        <UserInfoSection bio={props.bio} />
-      </Awaited>
       {props.media}
     </Panel>
   );

@@ -16,7 +16,7 @@ import {
 /** The current state of a Telegram user, and the available actions. A failed action changes nothing. */
 export interface UserProfile {
   user: Td.user;
-  /** Undefined until it is known; null if there is none. */
+  /** Undefined while it is loading; null if there is none, or none could be read. */
   bio: Td.formattedText | null | undefined;
   /** The private chat; null until it is known. */
   chatId: number | null;
@@ -42,7 +42,7 @@ export function useUserProfile(given: Td.user): UserProfile {
   const { value: chat } = useFollow(user_id, {
     read: () => logged('Error creating/getting private chat:', () => invokeCreatePrivateChat(user_id)),
   });
-  const { value: fullInfo } = useFollow<Td.userFullInfo>(user_id, {
+  const fullInfo = useFollow<Td.userFullInfo>(user_id, {
     subscribe: ({ push }) =>
       onTelegramUpdate('updateUserFullInfo', { userId: user_id }, (update) => push(update.user_full_info)),
     read: () => logged('Error loading user full info:', () => lookupUserFullInfo(user_id)),
@@ -57,7 +57,7 @@ export function useUserProfile(given: Td.user): UserProfile {
 
   return {
     user,
-    bio: fullInfo && (fullInfo.bio ?? null),
+    bio: fullInfo.loading ? undefined : (fullInfo.value?.bio ?? null),
     chatId: chat?.id ?? null,
     isMuted: muted ?? (chat?.notification_settings?.mute_for ?? 0) > 0,
     isBlocked: blocked ?? chat?.block_list?._ === 'blockListMain',

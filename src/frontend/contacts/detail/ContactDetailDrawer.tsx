@@ -91,7 +91,9 @@ export function ContactDetailDrawer(props: ContactDetailProps) {
         </IconButton>
       </NameBar>
       <ProfileHeader contact={contact} edits={edits} busy={busy} canSave={!busy && !lock.disabled} />
-      <UserInfoSection username={displayContact(contact).username} phoneNumber={profile.phoneNumber} />
+      <Awaited isLoading={profile.bio === undefined}>
+        <UserInfoSection {...profile} username={displayContact(contact).username} />
+      </Awaited>
       {banner}
       <div className={styles.actions}>
         {canMessage && (
@@ -135,13 +137,7 @@ export function ContactDetailDrawer(props: ContactDetailProps) {
           onMessageOwner={recordOwnerId === currentUserId ? undefined : () => openMessage(recordOwnerId)}
         />
       </section>
-      {/* Below the controls, since they load later. */}
-      <div className={styles.lateSections}>
-        <Awaited isLoading={profile.bio === undefined}>
-          <UserInfoSection bio={profile.bio} />
-        </Awaited>
-        <ContactMediaSection contact={contact} dimmed={edits.editing} />
-      </div>
+      <ContactMediaSection contact={contact} dimmed={edits.editing} />
       {edits.editing && (
         <footer className={styles.footer}>
           <Button

@@ -5,6 +5,7 @@ import {
   contactsClient,
   describeContactError,
   getContactCapabilities,
+  useTelegramProfileExtras,
   useTelegramUsernames,
   useUserDisplayNames,
 } from '.';
@@ -63,4 +64,12 @@ it('knows the names and usernames of more people than one request may name', asy
     ]),
   );
   expect(result.current.displayContact(sampleContact({ telegramUserId: '2499' })).username).toBeNull();
+});
+
+it('waits for no biography of somebody whom Telegram has not described here', async () => {
+  bridge.answer('td:getUsers', []);
+  const { result } = renderHook(() => useTelegramProfileExtras('5'));
+  expect(result.current.bio).toBeUndefined();
+  await waitFor(() => expect(result.current.bio).toBeNull());
+  expect(bridge.calls('entity:read')).toEqual([]);
 });

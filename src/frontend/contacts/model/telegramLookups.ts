@@ -94,17 +94,17 @@ export function useContactOwnerName(ownerId: string): string {
 
 interface ContactProfileExtras {
   phoneNumber: string | null;
-  /** Undefined until it is known. */
+  /** Undefined while it is loading. */
   bio: Td.formattedText | null | undefined;
 }
 
 export function useTelegramProfileExtras(userId: string): ContactProfileExtras {
   const id = Number(userId);
-  const { value: user } = useFollow(userId && Number.isSafeInteger(id) ? id : null, {
+  const { value: user, loading: isUserLoading } = useFollow(userId && Number.isSafeInteger(id) ? id : null, {
     subscribe: ({ refresh }) => onProjectionChange({ usersChanged: [userId] }, refresh),
     read: async () => (await chatProjectionClient.getUsers({ userIds: [userId] }))[0],
   });
-  const { value: bio } = useFollow<Td.formattedText | null>(user ? id : null, {
+  const bio = useFollow<Td.formattedText | null>(user ? id : null, {
     subscribe: ({ push }) =>
       onTelegramUpdate('updateUserFullInfo', { userId: id }, (update) =>
         push(update.user_full_info.bio ?? null),
@@ -112,5 +112,8 @@ export function useTelegramProfileExtras(userId: string): ContactProfileExtras {
     read: async () => (await lookupUserFullInfo(id)).bio ?? null,
   });
   const phoneNumber = user?.phoneNumber || parseRawJson<Td.user>(user?.rawJson)?.phone_number;
-  return { phoneNumber: phoneNumber?.trim() || null, bio };
+  return {
+    phoneNumber: phoneNumber?.trim() || null,
+    bio: isUserLoading || bio.loading ? undefined : (bio.value ?? null),
+  };
 }

@@ -11,13 +11,14 @@ interface AwaitedProps {
 
 /**
  * For content of unknown height that loads later than what stands around it. What follows in the same parent appears
- * together with it, after a second at the latest, so that nothing is pushed away from the pointer.
+ * together with it, after a second at the latest, so that nothing is pushed away from the pointer. Once shown, all stays.
  */
 export function Awaited({ isLoading, children }: AwaitedProps) {
   const [isOver, setOver] = useState(false);
+  if (!isLoading && !isOver) setOver(true);
   useEffect(() => {
     const timer = setTimeout(() => setOver(true), LONGEST_WAIT_MS);
     return () => clearTimeout(timer);
   }, []);
-  return isLoading && !isOver ? <div hidden className={styles.awaited} /> : children;
+  return isOver ? children : <div hidden className={styles.awaited} />;
 }

@@ -29,11 +29,13 @@ it('says that nothing was found only to whoever is searching', async () => {
   screen.getByText('Nothing found');
 });
 
-it('shows late content once it is complete, or as it is after a second', () => {
+it('shows late content once it is complete, or as it is after a second, and takes nothing back', () => {
   vi.useFakeTimers();
   const { rerender } = render(<Awaited isLoading>Photos</Awaited>);
   expect(screen.queryByText('Photos')).toBeNull();
   rerender(<Awaited isLoading={false}>Photos</Awaited>);
+  screen.getByText('Photos');
+  rerender(<Awaited isLoading>Photos</Awaited>);
   screen.getByText('Photos');
   rerender(
     <Awaited key="slow" isLoading>

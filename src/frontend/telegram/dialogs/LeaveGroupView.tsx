@@ -6,7 +6,7 @@ import { ArrowRight, Check } from '../../foundation/icons';
 import { useFollow } from '../../foundation/kit';
 import { closeChat } from '../../foundation/routes';
 import { useUserStore } from '../../foundation/stores';
-import { Button, Dialog, FieldInput, Skeleton } from '../../foundation/ui';
+import { Button, classNames, Dialog, FieldInput, Skeleton } from '../../foundation/ui';
 import { invokeOrThrow, isChannelChat, leaveGroup, readPossibleOwners, useOwnChatStatus } from '../data';
 import shared from './dialogs.module.css';
 import styles from './LeaveGroupView.module.css';
@@ -54,7 +54,7 @@ function LeaveQuestion({
 
   // Telegram reports no successor for a basic group.
   const isTransferable = owns && chat.type._ === 'chatTypeSupergroup';
-  const { value: members = [] } = useFollow(isTransferable ? chat.id : null, {
+  const { value: members = [], loading: areMembersAwaited } = useFollow(isTransferable ? chat.id : null, {
     read: () => readPossibleOwners(chat),
   });
   const { value: successor, loading: isSuccessorAwaited } = useFollow(isTransferable ? chat.id : null, {
@@ -78,13 +78,13 @@ function LeaveQuestion({
     );
   }
 
-  const canAppoint = isTransferable && members.length > 0;
+  const canAppoint = areMembersAwaited || members.length > 0;
   // Assumed until Telegram has answered, since nearly every group has a successor: the buttons then stay in place.
   const isSuccession = isTransferable && (isSuccessorAwaited || successor !== undefined);
   const group = <strong dir="auto">{chat.title}</strong>;
   const consequence = () => {
     if (hasTransferred) return <>The new owner is appointed. You are still a member of {group}.</>;
-    if (!owns) return <>Are you sure you want to leave {group}?</>;
+    if (!owns) return `Are you sure you want to leave this ${kind}?`;
     if (isSuccession)
       return (
         <>
@@ -102,21 +102,24 @@ function LeaveQuestion({
   return (
     <Dialog
       isOpen
-      size={isTransferable ? 'md' : 'sm'}
+      size="sm"
       title={kind === 'channel' ? 'Leave Channel?' : 'Leave Group?'}
       onClose={onClose}
       error={leaving.error}
       description={
         <>
           {isSuccession && <Succession successor={successor} />}
-          <p className={shared.text}>{consequence()}</p>
+          <div className={shared.text}>
+            {!owns && !hasTransferred && <p>{group}</p>}
+            <p>{consequence()}</p>
+          </div>
         </>
       }
       actions={
         canAppoint && (
           <Button
             type="button"
-            variant="secondary"
+            className={classNames(areMembersAwaited && styles.awaited)}
             disabled={leaving.busy}
             onClick={() => setAppointing(true)}
           >
@@ -124,6 +127,7 @@ function LeaveQuestion({
           </Button>
         )
       }
+      stacked={canAppoint}
       busy={leaving.busy}
       holdWhileBusy
       submitLabel={`Leave ${kind}`}

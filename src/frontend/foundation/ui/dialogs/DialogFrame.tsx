@@ -112,6 +112,8 @@ export interface DialogFootProps {
   cancelDisabled?: boolean;
   /** Further buttons: at the start of the row, or the whole row when there is no `onSubmit`. */
   actions?: ReactNode;
+  /** Puts the buttons below one another, each as wide as the dialog. */
+  stacked?: boolean;
 }
 
 export function DialogFoot({
@@ -125,10 +127,11 @@ export function DialogFoot({
   cancelLabel = 'Cancel',
   cancelDisabled = false,
   actions,
+  stacked = false,
 }: DialogFootProps) {
   if (!onSubmit && !actions) return null;
   return (
-    <div className={styles.footer}>
+    <div className={classNames(styles.footer, stacked && styles.stacked)}>
       {onSubmit && actions ? <div className={styles.aside}>{actions}</div> : actions}
       {onSubmit && cancelLabel !== null && (
         <Button

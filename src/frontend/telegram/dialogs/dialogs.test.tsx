@@ -1,4 +1,4 @@
-import { act, render, renderHook, screen, waitFor } from '@testing-library/react';
+import { act, fireEvent, render, renderHook, screen, waitFor } from '@testing-library/react';
 import userEvent from '@testing-library/user-event';
 import type * as Td from 'tdlib-types';
 import { describe, expect, it, vi } from 'vitest';
@@ -46,11 +46,15 @@ describe('clearing a history', () => {
     );
     await press('Enable Auto-Delete');
     expect(screen.queryByRole('button', { pressed: true })).toBeNull();
+    expect(screen.getByRole<HTMLInputElement>('slider').value).toBe('0');
     await press('Save');
     await press('Enable Auto-Delete');
     await press('1 month');
     await press('Save');
-    expect(onSave.mock.calls).toEqual([[172800], [2592000]]);
+    await press('Enable Auto-Delete');
+    fireEvent.change(screen.getByRole('slider'), { target: { value: 4 } });
+    await press('Save');
+    expect(onSave.mock.calls).toEqual([[172800], [2592000], [31536000]]);
   });
 });
 

@@ -1,6 +1,7 @@
-import type { ReactElement } from 'react';
+import type { CSSProperties, ReactElement } from 'react';
 import { classNames } from '../classNames';
 import styles from './SegmentedControl.module.css';
+import { Slider } from './Slider';
 
 export interface Segment<Value> {
   value: Value;
@@ -17,7 +18,7 @@ export interface SegmentedControlProps<Value> {
   /** As wide as its segments need, instead of filling the row. */
   compact?: boolean;
   'aria-label'?: string;
-  /** For the steps of one quantity: makes the control also a slider with this accessible name. */
+  /** For the steps of one quantity: the accessible name of a slider below them. */
   slider?: string;
 }
 
@@ -30,20 +31,8 @@ export function SegmentedControl<Value extends string | number>({
   'aria-label': name,
   slider,
 }: SegmentedControlProps<Value>) {
-  const position = options.findIndex(({ value }) => value === chosen);
-  return (
+  const segments = (
     <fieldset aria-label={name} className={classNames(styles.control, compact && styles.compact)}>
-      {slider && (
-        <input
-          type="range"
-          className={styles.slider}
-          aria-label={slider}
-          aria-valuetext={options[position]?.label}
-          max={options.length - 1}
-          value={Math.max(position, 0)}
-          onChange={({ currentTarget }) => onChange(options[currentTarget.valueAsNumber]!.value)}
-        />
-      )}
       {options.map(({ value, label, icon }) => (
         <button
           key={value}
@@ -52,12 +41,26 @@ export function SegmentedControl<Value extends string | number>({
           title={icon && label}
           aria-pressed={value === chosen}
           onClick={() => onChange(value)}
-          // Dragging over the buttons slides as well.
-          onPointerEnter={({ buttons }) => slider && buttons === 1 && onChange(value)}
         >
           {icon ?? label}
         </button>
       ))}
     </fieldset>
+  );
+  if (!slider) return segments;
+
+  const position = options.findIndex(({ value }) => value === chosen);
+  return (
+    <div className={styles.steps} style={{ '--steps': options.length } as CSSProperties}>
+      {segments}
+      <Slider
+        className={styles.slider}
+        aria-label={slider}
+        aria-valuetext={options[position]?.label}
+        max={options.length - 1}
+        value={Math.max(position, 0)}
+        onChange={(index) => onChange(options[index]!.value)}
+      />
+    </div>
   );
 }

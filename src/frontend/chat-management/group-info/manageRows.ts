@@ -1,17 +1,16 @@
 import { isProductionChannel } from '../../foundation/config';
 import { usernameOf } from '../../foundation/format';
 import {
-  Activity,
-  Admin,
   Edit,
-  Emoji,
   type IconComponent,
+  Info,
   Link,
   Lock,
   LogOut,
   Message,
   Settings,
   Topic,
+  User,
   Users,
 } from '../../foundation/icons';
 import { isChannelChat } from '../../telegram/data';
@@ -86,7 +85,7 @@ export const MANAGE_ROWS: Record<'group' | 'people', readonly ManageRow[]> = {
     {
       view: 'reactions',
       label: 'Reactions',
-      Icon: Emoji,
+      Icon: Info,
       when: ({ capabilities }) => capabilities.canChangeInfo,
       value: ({ chat }) =>
         chat.available_reactions
@@ -118,17 +117,17 @@ export const MANAGE_ROWS: Record<'group' | 'people', readonly ManageRow[]> = {
     {
       view: 'admins',
       label: 'Administrators',
-      Icon: Admin,
+      Icon: Users,
       when: () => true,
       value: ({ administrators }) => administrators.value?.length ?? UNREAD,
     },
     {
       view: 'members',
       label: 'Members',
-      Icon: Users,
+      Icon: User,
       when: ({ capabilities }) => capabilities.canRestrict || capabilities.canInviteUsers,
       value: ({ memberCount }) => memberCount,
     },
-    { view: 'recentActions', label: 'Recent Actions', Icon: Activity, when: isSupergroup },
+    { view: 'recentActions', label: 'Recent Actions', Icon: Info, when: isSupergroup },
   ],
 };

@@ -6,7 +6,7 @@ import type { Reading } from './settingsView';
 /** The name of the group whose settings are shown, below the title of each view. */
 export const GroupNameContext = createContext('');
 
-interface SettingsFrameProps extends Pick<DialogProps, 'title' | 'tall' | 'error' | 'children'> {
+interface SettingsFrameProps extends Pick<DialogProps, 'title' | 'tall' | 'surface' | 'error' | 'children'> {
   /** Called by the close button, Escape and "Done". */
   onBack(): void;
   /** Called by the first button; `onBack` by default. */

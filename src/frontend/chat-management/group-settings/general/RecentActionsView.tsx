@@ -12,7 +12,7 @@ export function RecentActionsView({ group: { chat }, onClose }: SettingsViewProp
     read: async () => (groupIdsOf(chat).supergroupId ? loadRecentActions(chat.id) : []),
   });
   return (
-    <SettingsFrame title="Recent Actions" tall reading={readingOf(log)} onBack={onClose}>
+    <SettingsFrame title="Recent Actions" tall surface="dark" reading={readingOf(log)} onBack={onClose}>
       {log.value?.length ? (
         // biome-ignore lint/a11y/noNoninteractiveTabindex: the keyboard scrolls the log once it has the focus
         <section aria-label="Event log" tabIndex={0} data-long-list>

@@ -1,7 +1,7 @@
 import { useState } from 'react';
 import type * as Td from 'tdlib-types';
 import { usernameOf } from '../../../foundation/format';
-import { Add, Copy, Delete, Link } from '../../../foundation/icons';
+import { Add, Copy, Delete, Info, Link } from '../../../foundation/icons';
 import { useFollow } from '../../../foundation/kit';
 import {
   Button,
@@ -111,7 +111,7 @@ export function InviteLinksView(props: SettingsViewProps) {
       {links.length === 0 && <EmptyState compact icon={<Link />} title="No invite links" />}
       <SettingsCard>
         <SettingsRow
-          icon={<Link />}
+          icon={<Info />}
           label="Create A New Link"
           chevron={false}
           onClick={() => setShowsForm(true)}

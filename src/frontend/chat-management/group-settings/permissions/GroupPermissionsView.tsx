@@ -1,5 +1,5 @@
 import { changeOver } from '../../../../shared/concurrency';
-import { Info, Star } from '../../../foundation/icons';
+import { Info } from '../../../foundation/icons';
 import { SegmentedControl, SettingsCard, SettingsRow, SwitchRow } from '../../../foundation/ui';
 import { useFailureReport } from '../../../telegram/content';
 import { invokeOrThrow, WorkflowError, workflow } from '../../../telegram/data';
@@ -66,7 +66,7 @@ export function GroupPermissionsView({ group, isShown, onOpen, onClose }: GroupP
           <SettingsCard>
             <SwitchRow
               disabled
-              icon={<Star />}
+              icon={<Info />}
               label="Change Stars for Messages"
               checked={false}
               onChange={() => {}}

@@ -71,6 +71,7 @@ export function Dialog({
   isOpen,
   size,
   tall,
+  surface,
   closeLabel,
   disableOutsideClose,
   ...foot
@@ -85,7 +86,7 @@ export function Dialog({
 
   return (
     <DialogFrame
-      {...{ isOpen, onClose, size, tall, closeLabel, disableOutsideClose }}
+      {...{ isOpen, onClose, size, tall, surface, closeLabel, disableOutsideClose }}
       isHeld={isHeld && holdWhileBusy === true}
       onKeyDown={submitOnEnter}
     >

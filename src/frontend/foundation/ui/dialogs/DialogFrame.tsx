@@ -17,6 +17,7 @@ export interface DialogFrameProps
   size?: 'sm' | 'md' | 'lg' | 'xl';
   /** Keeps one height whatever the content, for lists that load or are searched. */
   tall?: boolean;
+  surface?: 'purple' | 'dark';
   /** The accessible name of the close button. */
   closeLabel?: string;
   /** Nothing closes the dialog. */
@@ -30,6 +31,7 @@ export function DialogFrame({
   onClose,
   size = 'md',
   tall = false,
+  surface = 'purple',
   closeLabel = 'Close',
   isHeld = false,
   onKeyDown,
@@ -41,7 +43,7 @@ export function DialogFrame({
   return (
     <DialogLayer {...layer} isOpen onClose={isHeld ? () => {} : onClose} frameClassName={modalStyles.frame}>
       <GradientSurface
-        variant="purple"
+        variant={surface}
         className={classNames(styles.panel, styles[size], tall && styles.tall)}
         onKeyDown={onKeyDown}
       >

@@ -3,7 +3,7 @@ import { Virtuoso } from 'react-virtuoso';
 import { AvatarTelegram } from '../../foundation/avatars';
 import { fullName, usernameOf } from '../../foundation/format';
 import type { PagedRows } from '../../foundation/kit';
-import { isGone, MemberRow, RoleTag, SkeletonRows, Text, useSteadyList } from '../../foundation/ui';
+import { isGone, MemberRow, RoleTag, SkeletonRows, useSteadyList } from '../../foundation/ui';
 import { PremiumBadge } from '../../telegram/preferences';
 import type { GroupAdministrator, GroupMember } from '../group-data';
 import { ReadFailure } from '../panel';
@@ -24,19 +24,12 @@ interface RowActions {
 interface MemberListProps extends RowActions {
   members: PagedRows<GroupMember>;
   administrators: ReadonlyMap<number, GroupAdministrator>;
-  restrictedIds: ReadonlySet<number>;
   /** The panel's body, whose scrolling the list follows. */
   scroller: HTMLElement;
 }
 
 /** The visible members; the next page loads near the end. */
-export function MemberList({
-  members,
-  administrators,
-  restrictedIds,
-  scroller,
-  ...actions
-}: MemberListProps) {
+export function MemberList({ members, administrators, scroller, ...actions }: MemberListProps) {
   const { loadMore, pending } = members;
   const list = useRef<HTMLDivElement>(null);
   const rows = useSteadyList(members.rows, list, ({ user }) => user.id);
@@ -71,12 +64,7 @@ export function MemberList({
             isGone(member) ? (
               <div style={{ height: ROW_HEIGHT_PX }} />
             ) : (
-              <Row
-                member={member}
-                administrator={administrators.get(member.user.id)}
-                isRestricted={restrictedIds.has(member.user.id)}
-                {...actions}
-              />
+              <Row member={member} administrator={administrators.get(member.user.id)} {...actions} />
             )
           }
         />
@@ -95,7 +83,6 @@ export function MemberList({
 interface RowProps extends RowActions {
   member: GroupMember;
   administrator: GroupAdministrator | undefined;
-  isRestricted: boolean;
 }
 
 function memberRoleTag({ member, administrator }: Pick<RowProps, 'member' | 'administrator'>) {
@@ -105,7 +92,7 @@ function memberRoleTag({ member, administrator }: Pick<RowProps, 'member' | 'adm
   );
 }
 
-const Row = memo(function Row({ member, administrator, isRestricted, onOpen, onMenu }: RowProps) {
+const Row = memo(function Row({ member, administrator, onOpen, onMenu }: RowProps) {
   const { user } = member;
   return (
     <MemberRow
@@ -120,11 +107,6 @@ const Row = memo(function Row({ member, administrator, isRestricted, onOpen, onM
         onMenu(member, event.currentTarget);
       }}
     >
-      {isRestricted && (
-        <Text variant="details" color="secondary">
-          Restricted
-        </Text>
-      )}
       {memberRoleTag({ member, administrator })}
     </MemberRow>
   );

@@ -10,13 +10,7 @@ import { invokeOrThrow, invokeSearchChatMembers } from '../../telegram/data';
 import { useTelegramAction } from '../../telegram/dialogs';
 import { AddMembersFlow } from '../../workspace-kit/add-members';
 import { type GroupMember, removeMember, type ShownGroup, userIdOfSender } from '../group-data';
-import {
-  AdminRights,
-  canRestrictMembersOf,
-  hasTitles,
-  RestrictUserDialog,
-  useMembersUnder,
-} from '../group-settings';
+import { AdminRights, canRestrictMembersOf, hasTitles, RestrictUserDialog } from '../group-settings';
 import { UserProfileContainer } from '../profile';
 import { EditMemberTagView } from './EditMemberTagView';
 import styles from './groupInfo.module.css';
@@ -48,9 +42,6 @@ export function MemberSection({ group, scroller, onLeavePanel }: MemberSectionPr
     () => new Map(group.administrators.value?.map((admin) => [admin.user.id, admin])),
     [group.administrators.value],
   );
-  const showsRestricted = group.capabilities.canRestrict && canRestrictMembersOf(group.chat);
-  const { value: restricted } = useMembersUnder(showsRestricted ? group.chat : null, 'Restricted');
-  const restrictedIds = useMemo(() => new Set(restricted?.map(({ id }) => id)), [restricted]);
   const openProfile = useCallback((member: GroupMember) => setDialog({ kind: 'profile', member }), []);
   const openMenu = useCallback((member: GroupMember, row: HTMLElement) => {
     const { right, bottom } = row.getBoundingClientRect();
@@ -69,7 +60,6 @@ export function MemberSection({ group, scroller, onLeavePanel }: MemberSectionPr
         <MemberList
           members={group.members}
           administrators={administrators}
-          restrictedIds={restrictedIds}
           scroller={scroller}
           onOpen={openProfile}
           onMenu={openMenu}

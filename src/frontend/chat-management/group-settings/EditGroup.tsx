@@ -1,7 +1,6 @@
 import { type ComponentType, useState } from 'react';
 import { openChat, type UserStays } from '../../foundation/routes';
 import type { ShownGroup } from '../group-data';
-import { GroupNameContext } from './frame/SettingsFrame';
 import type { SettingsViewProps } from './frame/settingsView';
 import { ChatHistoryVisibilityView } from './general/ChatHistoryVisibilityView';
 import { GroupAppearanceView } from './general/GroupAppearanceView';
@@ -40,15 +39,7 @@ interface EditGroupProps {
 }
 
 /** The settings editor: a whole dialog that shows one view at a time. It must be keyed by the chat. */
-export function EditGroup(props: EditGroupProps) {
-  return (
-    <GroupNameContext value={props.group.chat.title}>
-      <CurrentView {...props} />
-    </GroupNameContext>
-  );
-}
-
-function CurrentView({ group, defaultView, onClose, onUpgraded }: EditGroupProps) {
+export function EditGroup({ group, defaultView, onClose, onUpgraded }: EditGroupProps) {
   const [view, setView] = useState(defaultView);
 
   function onUpgrade(newChatId: number, stays: UserStays) {

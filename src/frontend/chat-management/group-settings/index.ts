@@ -4,6 +4,6 @@ export { EditGroup, type GroupSettingsViewKey } from './EditGroup';
 export { AdminRights } from './members/AdminRights';
 export { hasTitles } from './members/adminStatus';
 export { RestrictUserDialog } from './members/RestrictUserDialog';
-export { canRestrictMembersOf, useMembersUnder } from './members/restrictions';
+export { canRestrictMembersOf } from './members/restrictions';
 export { permissionsCountLabel } from './permissions/permissions';
 export { reactionChoiceOf } from './reactions/reactions';

@@ -1,10 +1,6 @@
-import { createContext, useContext } from 'react';
 import { Dialog, type DialogProps, SkeletonRows } from '../../../foundation/ui';
 import { ReadFailure } from '../../panel';
 import type { Reading } from './settingsView';
-
-/** The name of the group whose settings are shown, below the title of each view. */
-export const GroupNameContext = createContext('');
 
 interface SettingsFrameProps extends Pick<DialogProps, 'title' | 'tall' | 'surface' | 'error' | 'children'> {
   /** Called by the close button, Escape and "Done". */
@@ -35,14 +31,12 @@ export function SettingsFrame({
   children,
   ...dialog
 }: SettingsFrameProps) {
-  const groupName = useContext(GroupNameContext);
   const isRead = reading?.isRead ?? true;
   const unread = reading?.hasFailed ? <ReadFailure onRetry={reading.retry} /> : <SkeletonRows count={3} />;
   return (
     <Dialog
       {...dialog}
       isOpen
-      description={groupName && <bdi>{groupName}</bdi>}
       onClose={onBack}
       busy={isSaving}
       holdWhileBusy

@@ -2,7 +2,7 @@ import { useState } from 'react';
 import type * as Td from 'tdlib-types';
 import { formatDate, fromUnixTime } from '../../../foundation/format';
 import { useFollow } from '../../../foundation/kit';
-import { Alert, Button, FieldInput, RadioGroup, SettingsCard, SwitchRow } from '../../../foundation/ui';
+import { Alert, FieldInput, RadioGroup, SettingsCard, SwitchRow } from '../../../foundation/ui';
 import { invokeGetChatMember, toTelegramTime } from '../../../telegram/data';
 import { useTelegramAction } from '../../../telegram/dialogs';
 import { describeStanding, standingOf } from '../../group-data';
@@ -13,7 +13,6 @@ import {
   CHAT_PERMISSION_ITEMS,
   CUSTOM_DURATION,
   KEPT_DURATION,
-  NOTHING_ALLOWED,
   RESTRICTION_DURATIONS,
   restrictionEnd,
   restrictionOf,
@@ -93,14 +92,7 @@ export function RestrictUserDialog({
       )}
       {current && (
         <>
-          <SettingsCard
-            title="User Permissions"
-            action={
-              <Button size="sm" variant="tertiary" onClick={() => setSwitched(NOTHING_ALLOWED)}>
-                Turn all off
-              </Button>
-            }
-          >
+          <SettingsCard title="User Permissions">
             <Switches
               labels={CHAT_PERMISSION_ITEMS}
               values={{ ...current.permissions, ...switched, ...offForAll }}

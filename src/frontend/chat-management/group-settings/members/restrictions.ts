@@ -30,10 +30,6 @@ export const CHAT_PERMISSION_ITEMS = {
   can_create_topics: 'Create Topics',
 };
 
-export const NOTHING_ALLOWED: Partial<Td.chatPermissions> = Object.fromEntries(
-  Object.keys(CHAT_PERMISSION_ITEMS).map((key) => [key, false]),
-);
-
 /** The type requires every permission, so that one added by Telegram cannot be removed unnoticed. */
 const ALL_ALLOWED: Td.chatPermissions = {
   _: 'chatPermissions',
@@ -113,10 +109,10 @@ export function restrictMember(chat: Td.chat, user: Td.user, edits: RestrictionE
   });
 }
 
-/** The restricted or the banned users of a group; null follows none. */
-export function useMembersUnder(chat: Td.chat | null, kind: 'Restricted' | 'Banned'): Followed<Td.user[]> {
-  const supergroupId = chat ? groupIdsOf(chat).supergroupId : undefined;
-  return useFollow(chat?.id, {
+/** The restricted or the banned users of a group. */
+export function useMembersUnder(chat: Td.chat, kind: 'Restricted' | 'Banned'): Followed<Td.user[]> {
+  const { supergroupId } = groupIdsOf(chat);
+  return useFollow(chat.id, {
     subscribe: ({ refresh }) =>
       onProjectionChange(
         { supergroupsChanged: supergroupId, supergroupFullInfoChanged: supergroupId },
@@ -125,7 +121,7 @@ export function useMembersUnder(chat: Td.chat | null, kind: 'Restricted' | 'Bann
     read: () =>
       logged(`[EditGroup] get${kind}Members error:`, async () => {
         const { members } = await invokeSearchChatMembers({
-          chat_id: Number(chat?.id),
+          chat_id: chat.id,
           filter: { _: `chatMembersFilter${kind}` },
         });
         const users = await readKnownUsers(members.map((member) => userIdOfSender(member.member_id)));

@@ -20,19 +20,16 @@ export type AutoDownloadKind = (typeof AUTO_DOWNLOAD_KINDS)[number];
 export const limitOf = (settings: AutoDownloadSettings, { field }: AutoDownloadKind) =>
   settings.is_auto_download_enabled ? settings[field] : 0;
 
-/**
- * The settings with one kind of media changed; a limit of 0 turns it off. While all downloads are off, every kind reads
- * "Off", and the others stay so.
- */
-export function withLimit(
+/** The settings with one kind of media changed; a limit of 0 turns it off. */
+export const withLimit = (
   current: AutoDownloadSettings,
   { field }: AutoDownloadKind,
   limit: number,
-): AutoDownloadSettings {
-  if (limit === 0 || current.is_auto_download_enabled) return { ...current, [field]: limit };
-  const off = { max_photo_file_size: 0, max_video_file_size: 0, max_other_file_size: 0 };
-  return { ...current, ...off, preload_large_videos: false, is_auto_download_enabled: true, [field]: limit };
-}
+): AutoDownloadSettings => ({
+  ...current,
+  [field]: limit,
+  is_auto_download_enabled: current.is_auto_download_enabled || limit > 0,
+});
 
 const wholeUnits = (bytes: number) =>
   bytes < MB ? `${Math.round(bytes / KB)} KB` : `${Math.round(bytes / MB)} MB`;

@@ -3,13 +3,7 @@ import userEvent from '@testing-library/user-event';
 import { beforeEach, expect, it } from 'vitest';
 import { renderInPage, scriptBridge } from '../../../foundation/testing';
 import { useDataStoragePrefsStore } from '../../../telegram/preferences';
-import {
-  AUTO_DOWNLOAD_KINDS,
-  AUTO_DOWNLOAD_SIZE_STEPS,
-  limitOf,
-  nearestStepIndex,
-  withLimit,
-} from './autoDownload';
+import { AUTO_DOWNLOAD_KINDS, AUTO_DOWNLOAD_SIZE_STEPS, nearestStepIndex, withLimit } from './autoDownload';
 import { DataStorageSettings } from './DataStorageSettings';
 
 const bridge = scriptBridge();
@@ -63,11 +57,11 @@ it('turns one kind off and leaves the others', async () => {
   expect(bridge.calls('telegram:workflow')).toMatchObject([{ input: { settings } }]);
 });
 
-it('turns on one kind alone while all downloads are off', () => {
-  const [, , files] = AUTO_DOWNLOAD_KINDS;
-  const settings = withLimit({ ...PRESET, is_auto_download_enabled: false }, files, MB);
-  expect(AUTO_DOWNLOAD_KINDS.map((kind) => limitOf(settings, kind))).toEqual([0, 0, MB]);
-  expect(settings.preload_large_videos).toBe(false);
+it('turns downloads on with one kind, and leaves everything else as it was', () => {
+  const [photos] = AUTO_DOWNLOAD_KINDS;
+  const off = { ...PRESET, is_auto_download_enabled: false };
+  expect(withLimit(off, photos, 5 * MB)).toEqual({ ...PRESET, max_photo_file_size: 5 * MB });
+  expect(withLimit(off, photos, 0)).toEqual({ ...off, max_photo_file_size: 0 });
 });
 
 it('puts the slider on the nearest step, and between two on the smaller', () => {

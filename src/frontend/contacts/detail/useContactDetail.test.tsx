@@ -115,7 +115,7 @@ it('saves only what the user changed, and stays in edit mode after a partial fai
     },
   ]);
   expect([result.current.operations.message, result.current.edits.editing]).toEqual([
-    'Saved: name. The company could not be saved. No',
+    'Saved: name. company: No',
     true,
   ]);
 });

@@ -106,13 +106,7 @@ export function useContactEdits(
         if (saved) onChanged(saved);
         if (failure)
           operations.setMessage(
-            [
-              succeeded.length > 0 && `Saved: ${succeeded.join(', ')}.`,
-              `The ${failure.key} could not be saved.`,
-              describeContactError(failure.error),
-            ]
-              .filter(Boolean)
-              .join(' '),
+            `Saved: ${succeeded.join(', ') || 'none'}. ${failure.key}: ${describeContactError(failure.error)}`,
           );
         else {
           setTouched(null);

@@ -5,7 +5,7 @@ import { AvatarTelegram } from '../../foundation/avatars';
 import { formatCount } from '../../foundation/format';
 import { type AsyncAction, usePageOnline } from '../../foundation/kit';
 import { Badge, ConfirmDialog, MemberRow, PickerDialog, TwoColumnPicker } from '../../foundation/ui';
-import { formatLabelSummary, formatUsername, type NameMap, nameSome } from '../model';
+import { formatLabelSummary, formatUsername, type NameMap } from '../model';
 import styles from './lists.module.css';
 
 const TITLE = 'Add Contacts to Subgroup';
@@ -38,9 +38,8 @@ export function AddSubgroupContactsDialog({
   const [isAsking, setAsking] = useState(false);
 
   const matches = nameMatcher(search);
-  const available = candidates.filter(
-    ({ id, name, username }) => !checked.has(id) && matches(`${name} @${username ?? ''}`),
-  );
+  const found = candidates.filter(({ name, username }) => matches(`${name} @${username ?? ''}`));
+  const available = found.filter(({ id }) => !checked.has(id));
   const selected = candidates.filter(({ id }) => checked.has(id));
   const movedNames = selected.filter(({ subgroupId }) => subgroupId).map(({ name }) => name);
   const check = (contacts: readonly ContactRecord[]) =>
@@ -52,6 +51,11 @@ export function AddSubgroupContactsDialog({
   function add(): void {
     setAsking(false);
     adding.run(selected);
+  }
+
+  function emptyMessage(): string {
+    if (candidates.length === 0) return `Every workspace contact is already in ${subgroupName}.`;
+    return found.length === 0 ? `No contacts match “${search.trim()}”.` : 'No more contacts to add.';
   }
 
   function renderPerson(contact: ContactRecord) {
@@ -99,11 +103,7 @@ export function AddSubgroupContactsDialog({
         submitButtonLabel={adding.busy ? busyLabel : submitLabel}
         isSubmitDisabled={!online || selected.length === 0}
         isSubmitting={adding.busy}
-        availableEmptyMessage={
-          candidates.length === 0
-            ? `Every workspace contact is already in ${subgroupName}.`
-            : 'No more contacts to add.'
-        }
+        availableEmptyMessage={emptyMessage()}
         selectedEmptyMessage="Click people on the left to add them"
       />
 
@@ -112,7 +112,7 @@ export function AddSubgroupContactsDialog({
         title="Move selected contacts?"
         message={
           <>
-            Move {nameSome(movedNames)} to <strong>{subgroupName}</strong>, out of their current subgroups?
+            Move {movedNames.join(', ')} from their current subgroups to <strong>{subgroupName}</strong>?
             Sharing settings stay the same.
           </>
         }

@@ -66,7 +66,7 @@ export function describeContactError(failure: unknown): string {
 }
 
 /** "Ada, Bea, Cem and 12 others". */
-export function nameSome(names: readonly string[]): string {
+function nameSome(names: readonly string[]): string {
   const others = names.length - NAMED_PEOPLE;
   const named = names.slice(0, NAMED_PEOPLE).join(', ');
   return others > 0 ? `${named} and ${formatCount(others, 'other')}` : named;

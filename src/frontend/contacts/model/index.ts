@@ -14,7 +14,7 @@ export {
 export { onTablesChanged } from './changes';
 export { contactsClient, scopeOf } from './contactsClient';
 export { ContactWorkflows, useContactWorkflows } from './contactWorkflows';
-export { describeContactError, describeFailures, nameSome } from './errors';
+export { describeContactError, describeFailures } from './errors';
 export {
   readDisplayNames,
   useContactOwnerName,

@@ -1,7 +1,7 @@
 /** The parts that a contact's table row, list row and card share. */
 import type { ContactRecord } from '../../../shared/contact-records';
 import { AvatarStack } from '../../foundation/avatars';
-import { Message, User } from '../../foundation/icons';
+import { Message } from '../../foundation/icons';
 import { type BasicMenuItem, EmptyState, IconButton, OverflowMenu } from '../../foundation/ui';
 import {
   getContactCapabilities,
@@ -24,7 +24,7 @@ export function NoContacts({
 }: {
   description?: string;
 }) {
-  return <EmptyState icon={<User />} title="No contacts found" description={description} />;
+  return <EmptyState icon="👤" title="No contacts found" description={description} />;
 }
 
 /** The first label's name and the number of the others, which stays visible however long the name is. */

@@ -1,5 +1,5 @@
 import { useEffect, useMemo, useState, useSyncExternalStore } from 'react';
-import { ChevronRight, GroupChat } from '../../foundation/icons';
+import { ChevronRight } from '../../foundation/icons';
 import { Button } from '../../foundation/ui';
 import {
   CardGrid,
@@ -109,7 +109,7 @@ function ChatsOfQuery({
         loading={sections.length === 0 || sections.some(({ loaded }) => !loaded)}
         error={sections.find(({ error }) => error)?.error}
         onRetry={controller.refresh}
-        none={{ icon: <GroupChat />, title: 'No group chats found', description: emptyText }}
+        none={{ icon: '💬', title: 'No group chats found', description: emptyText }}
       >
         <CardGrid
           label="Group chats"

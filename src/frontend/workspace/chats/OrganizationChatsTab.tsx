@@ -21,13 +21,6 @@ function useSortMode(): [SortMode, (mode: SortMode) => void] {
   return [mode, choose];
 }
 
-function emptyTextOf(searchQuery: string, isFiltered: boolean): string {
-  if (searchQuery) return 'No chats matched your search.';
-  return isFiltered
-    ? 'You are an admin in every group chat of this workspace'
-    : 'Create or import group chats to manage them';
-}
-
 /** All group chats of a workspace, by recent activity or by subgroup. */
 export const OrganizationChatsTab = memo(function OrganizationChatsTab({ orgId }: { orgId: string }) {
   const { canCreateGroupChat, canImportGroupChat } = useWorkspacePermissions();
@@ -80,7 +73,9 @@ export const OrganizationChatsTab = memo(function OrganizationChatsTab({ orgId }
       />
       <OrgChatGrid
         query={{ orgId, sortMode, searchQuery, membershipFilter: isFiltered ? 'non_admin' : undefined }}
-        emptyText={emptyTextOf(searchQuery, isFiltered)}
+        emptyText={
+          searchQuery ? 'No chats matched your search.' : 'Create or import group chats to manage them'
+        }
       />
       <ChatDialogs orgId={orgId} open={dialog} onClose={() => setDialog(null)} />
     </>

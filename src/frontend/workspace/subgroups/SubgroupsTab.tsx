@@ -2,7 +2,7 @@ import { memo, useMemo, useState } from 'react';
 import { useShallow } from 'zustand/react/shallow';
 import { isWorkspaceManagerRole } from '../../../shared/roles';
 import type { Subgroup } from '../../../shared/workspace-records';
-import { Add, AddGroupChat, AddUsersIcon, Delete, Edit, Info, Users } from '../../foundation/icons';
+import { Add, AddGroupChat, AddUsersIcon, Delete, Edit, Info } from '../../foundation/icons';
 import {
   activeSubgroupsOf,
   useDashboardTabsStore,
@@ -142,13 +142,9 @@ export const SubgroupsTab = memo(function SubgroupsTab({ orgId }: { orgId: strin
         error={overview.error}
         onRetry={() => void overview.refresh()}
         none={{
-          icon: <Users />,
-          ...(isFiltered && subgroups.length > 0
-            ? { title: 'Every subgroup has a team lead' }
-            : {
-                title: 'No subgroups found',
-                description: 'Organize your workspace by creating subgroups',
-              }),
+          icon: '👥',
+          title: 'No subgroups found',
+          description: 'Organize your workspace by creating subgroups',
         }}
       >
         <CardGrid label="Subgroups" groups={groups} metrics={METRICS} renderCell={renderCard} />

@@ -7,6 +7,7 @@ import { Spinner } from '../progress/Spinner';
 import styles from './EmptyState.module.css';
 
 export interface EmptyStateProps extends Omit<ComponentPropsWithRef<'div'>, 'title'> {
+  /** An icon or emoji. */
   icon?: ReactNode;
   title: ReactNode;
   /** Use `h2` if content follows the title. */
@@ -48,7 +49,11 @@ export function EmptyState({
       className={classNames(styles.empty, styles[tone], compact && styles.compact, className)}
       {...rest}
     >
-      {icon && <div className={styles.icon}>{icon}</div>}
+      {icon && (
+        <div aria-hidden="true" className={styles.icon}>
+          {icon}
+        </div>
+      )}
       <Title className={styles.title}>{title}</Title>
       {description && <p className={styles.description}>{description}</p>}
       {children && <div className={styles.actions}>{children}</div>}

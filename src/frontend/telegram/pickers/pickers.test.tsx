@@ -118,7 +118,7 @@ it('offers contacts and found people once each, without those who are members al
   press('Add All');
   press('Add Selected Members');
   await passTime();
-  expect(onSubmit.mock.calls).toMatchObject([[[{ id: 1 }, { id: 5 }]]]);
+  expect(onSubmit.mock.calls).toMatchObject([[[{ id: 1 }, { id: 5 }], expect.any(Function)]]);
 });
 
 it('lists colleagues, then the people of known chats, then strangers, and keeps whom it has found while one types on', async () => {
@@ -187,7 +187,7 @@ describe('a selection', () => {
     sent.resolve();
     await passTime();
 
-    expect(onSubmit.mock.calls).toEqual([[[{ id: -7, title: ' ' }]]]);
+    expect(onSubmit.mock.calls).toEqual([[[{ id: -7, title: ' ' }], expect.any(Function)]]);
     expect(screen.queryByText('Select chats to add them') === null).toBe(stays);
     expect(screen.queryByText('Other') === null).toBe(stays);
   });

@@ -17,8 +17,11 @@ export interface PickerProps<Item>
   > {
   /** The submit button's label while `onSubmit` runs. */
   submittingLabel?: PickerProps<Item>['submitButtonLabel'];
-  /** Afterwards the selection and the search are cleared, unless it fails or returns exactly false. */
-  onSubmit(selected: Item[]): unknown;
+  /**
+   * Afterwards the selection and the search are cleared, unless it fails or returns exactly false. Before it fails, it
+   * can `select` those who are left for another attempt.
+   */
+  onSubmit(selected: Item[], select: (items: Item[]) => void): unknown;
   /** Omit it to hide the back button. */
   onBack?(selected: Item[]): void;
 }
@@ -35,7 +38,7 @@ export function useSelection<Item extends { id: number }>(
 
   const submit = useTelegramAction(
     async () => {
-      const isDone = (await onSubmit(selectedItems)) !== false;
+      const isDone = (await onSubmit(selectedItems, setSelectedItems)) !== false;
       return { isDone, searchedFor: searchQuery };
     },
     {

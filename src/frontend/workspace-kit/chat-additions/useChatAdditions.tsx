@@ -1,4 +1,4 @@
-import { Fragment, type ReactNode, useContext } from 'react';
+import { Fragment, type ReactNode, useContext, useRef } from 'react';
 import type { BulkMembershipResult } from '../../../shared/bulk-membership';
 import { chatProjectionClient } from '../../foundation/clients';
 import { formatCount } from '../../foundation/format';
@@ -22,19 +22,23 @@ type Missing = ReadonlyMap<MemberItem, string>;
 
 /**
  * Returns a function that adds people to a Telegram chat at the pace that Telegram allows. Whoever is missing afterwards
- * is named in a notice that stays until it is dismissed, even if the dialog was closed meanwhile.
+ * is named in a notice that stays until it is dismissed or the next attempt has ended, even if the dialog was closed
+ * meanwhile.
  */
 export function useChatAdditions(): (addition: Addition) => Promise<Missing> {
   const toasts = useContext(ToastContext);
+  const notice = useRef('');
   return async ({ chatId, users, titleFor }) => {
     const inSession = guardSession();
     const missing = users.length > 0 ? await add(chatId, users) : new Map<MemberItem, string>();
+    toasts?.dismiss(notice.current);
     if (missing.size > 0 && inSession()) {
       rendererLog.error('Members could not be added to a chat:', { failed: missing.size });
       const [user] = missing.keys();
       const whom =
         missing.size === 1 ? <bdi>{memberName(user!)}</bdi> : formatCount(missing.size, 'person', 'people');
-      toasts?.show({ variant: 'error', title: titleFor(whom), body: describe(missing), duration: 0 });
+      const body = describe(missing);
+      notice.current = toasts?.show({ variant: 'error', title: titleFor(whom), body, duration: 0 }) ?? '';
     }
     return missing;
   };

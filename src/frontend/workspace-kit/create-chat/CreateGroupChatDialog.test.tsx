@@ -94,15 +94,25 @@ it.each([
   expect(onCreate).toHaveBeenCalledTimes(attempts);
 });
 
-it('closes once the group is there, and says who could not be added', async () => {
+it('stays open while somebody is missing, says who and why, and tries only them again', async () => {
   commandEnds(['create', 'onboard', 'attach'], null);
   const failures = [
     { userId: 3, chatId: CHAT_ID, error: 'Restricted', errorCode: 'privacy_restricted' as const },
   ];
   bridge.answer('td:bulkAddUsersToChats', { failures });
   for (const name of [/Ada/, /Bo/, CREATE]) await press(name);
-  await waitFor(() => expect(onClose).toHaveBeenCalledOnce());
-  expect(bridge.calls('td:bulkAddUsersToChats')).toMatchObject([{ userIds: [2, 3], chatIds: [CHAT_ID] }]);
+  await screen.findByText('Some members could not be added. You can retry from chat info.');
   expect(screen.getByText(/was created without/).textContent).toBe('“Fair” was created without Bo');
   screen.getByText('Their privacy settings do not allow this.');
+  expect(onClose).not.toHaveBeenCalled();
+
+  bridge.answer('td:bulkAddUsersToChats', { failures: [] });
+  await press(CREATE);
+  await waitFor(() => expect(onClose).toHaveBeenCalledOnce());
+  expect(bridge.calls('td:bulkAddUsersToChats')).toMatchObject([
+    { userIds: [2, 3], chatIds: [CHAT_ID] },
+    { userIds: [3], chatIds: [CHAT_ID] },
+  ]);
+  expect(commands()).toHaveLength(1);
+  expect(screen.queryByText(/was created without/)).toBeNull();
 });

@@ -46,7 +46,7 @@ export function CreateGroupChatDialog({
   onClose,
 }: CreateGroupChatDialogProps) {
   const [creation, setCreation] = useState<ChatCreation | null>(null);
-  const [isCreated, setCreated] = useState(false);
+  const [added, setAdded] = useState<MemberItem[]>([]);
   const guard = useScopeGuard();
   const addToChat = useChatAdditions();
 
@@ -66,7 +66,7 @@ export function CreateGroupChatDialog({
   const begun = creation;
 
   /** Rejects with a message for the picker, which keeps the selection for another attempt. */
-  async function submit(users: MemberItem[]): Promise<void> {
+  async function submit(users: MemberItem[], select: (users: MemberItem[]) => void): Promise<void> {
     const isOpen = guard.begin();
     const { chatId } = await begun
       .attempt({ create: () => onCreate(begun.name, ''), findCreated })
@@ -74,15 +74,18 @@ export function CreateGroupChatDialog({
         logFailure('Error creating group chat:', error);
         throw new Error(failureTextOf(error, begun.name), { cause: error });
       });
-    setCreated(true);
     const titleFor = (whom: ReactNode) => (
       <>
         <bdi>“{begun.name}”</bdi> was created without {whom}
       </>
     );
-    await addToChat({ chatId, users, titleFor });
+    const missing = await addToChat({ chatId, users, titleFor });
     announce(`${begun.name} created`);
-    if (isOpen()) onClose();
+    if (!isOpen()) return;
+    if (missing.size === 0) return onClose();
+    setAdded([...added, ...users.filter((user) => !missing.has(user))]);
+    select([...missing.keys()]);
+    throw new Error('Some members could not be added. You can retry from chat info.');
   }
 
   return (
@@ -91,10 +94,11 @@ export function CreateGroupChatDialog({
         title={memberSelectionTitle}
         description={memberSelectionDescription}
         submitButtonLabel={memberSelectionSubmitLabel}
-        submittingLabel={isCreated ? 'Adding members…' : 'Creating...'}
+        submittingLabel="Creating..."
         stepInfo={{ label: 'Step', current: 2, total: 2 }}
         addAllRequiresSearch
         allowEmptySubmit
+        existingMembers={added}
         searchColleagues={searchColleagues}
         isSubmitDisabled={blockedReason !== null}
         headerSlot={blockedReason && <Alert severity="info">{blockedReason}</Alert>}

@@ -1,4 +1,4 @@
-import { screen } from '@testing-library/react';
+import { fireEvent, screen } from '@testing-library/react';
 import { afterEach, beforeEach, expect, it, vi } from 'vitest';
 import type { WorkspaceActivityEntry } from '../../../shared/workspace-records';
 import { passTime, renderInPage, scriptBridge } from '../../foundation/testing';
@@ -28,13 +28,20 @@ const feed = {
 beforeEach(() => void vi.useFakeTimers({ shouldAdvanceTime: true }));
 afterEach(() => void vi.useRealTimers());
 
-const open = () => renderInPage(<WorkspaceNotificationsDialog isOpen orgId="w" onClose={() => {}} />);
+const dialog = (isOpen = true) => (
+  <WorkspaceNotificationsDialog isOpen={isOpen} orgId="w" onClose={() => {}} />
+);
+const marked = () =>
+  [...document.querySelectorAll('[data-unread-cursor]')].map((row) => row.querySelector('span')?.textContent);
 
-it('marks as read what has stood in view for a moment, without any scrolling or pointing', async () => {
+it('marks as read what has stood in view for a moment, and shows it as new until it is left', async () => {
   const setInView = scriptVisibility();
   bridge.answer('org:activityCache', feed);
-  bridge.answer('org:activityRead', undefined);
-  open();
+  bridge.answer('org:activityRead', () => {
+    const entries = feed.entries.map((entry) => ({ ...entry, unread: false }));
+    bridge.answer('org:activityCache', { ...feed, entries, readPosition: '2', unreadCount: 0 });
+  });
+  const page = renderInPage(dialog());
   await screen.findByText(/Chat 1/);
   setInView(true);
   await passTime(300);
@@ -45,13 +52,22 @@ it('marks as read what has stood in view for a moment, without any scrolling or 
   await passTime(600);
   await passTime(500); // marked a little later, all at once
   expect(bridge.calls('org:activityRead')).toEqual([{ orgId: 'w', cursor: 'at-2' }]);
+  await passTime(5_000);
+  expect(marked()).toEqual(['Someone created Chat 2', 'Someone created Chat 1']);
+
+  fireEvent.mouseMove(screen.getByText(/Chat 2/));
+  expect(marked()).toEqual(['Someone created Chat 1']);
+  page.rerender(dialog(false));
+  page.rerender(dialog());
+  screen.getByText(/Chat 1/);
+  expect(marked()).toEqual([]);
 });
 
 it('keeps its rows when an older page fails, and asks for that again on demand', async () => {
   scriptVisibility();
   bridge.answer('org:activityCache', { ...feed, olderCursor: 'older' });
   bridge.fail('org:activityMore', 'Upstream timed out');
-  open();
+  renderInPage(dialog());
   await screen.findByText(/Chat 1/);
   const list = document.querySelector('[data-long-list]')!;
   list.dispatchEvent(new Event('scroll', { bubbles: true }));

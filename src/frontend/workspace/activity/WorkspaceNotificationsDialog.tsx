@@ -100,7 +100,12 @@ function Notifications({ orgId, orgName, isOpen, onClose }: WorkspaceNotificatio
       flush
       tall
       size="lg"
-      title="Workspace Notifications"
+      title={
+        <>
+          <Notification size={20} />
+          Workspace Notifications
+        </>
+      }
       description={`What has changed in ${names.orgName}`}
       closeLabel="Close notifications"
       onClose={onClose}
@@ -129,25 +134,44 @@ interface NotificationRowProps {
 }
 
 function NotificationRow({ item, names, isNew, onSeen }: NotificationRowProps) {
+  /** While one reads, the mark stays: until the row is pointed at or scrolled past, or the dialog closes. */
+  const [isMarked, setMarked] = useState(isNew);
   const row = useRef<HTMLLIElement>(null);
   const see = useEffectEvent(onSeen);
+  function pass(): void {
+    setMarked(false);
+    onSeen();
+  }
+  const passOnScroll = useEffectEvent(pass);
   useEffect(() => {
-    if (!isNew || !row.current) return;
+    const element = row.current;
+    const list = element?.closest('section');
+    if (!isMarked || !element || !list) return;
     let timer: ReturnType<typeof setTimeout> | undefined;
-    const unwatch = watchInView(row.current, (isVisible) => {
+    const unwatch = watchInView(element, (isVisible) => {
       clearTimeout(timer);
       if (isVisible) timer = setTimeout(() => see(), SEEN_AFTER_MS);
     });
+
+    const isAbove = () => element.getBoundingClientRect().bottom <= list.getBoundingClientRect().top;
+    let wasReached = !isAbove(); // news may come in above what one reads
+    function handleScroll(): void {
+      if (!isAbove()) wasReached = true;
+      else if (wasReached) passOnScroll();
+    }
+    list.addEventListener('scroll', handleScroll);
     return () => {
       clearTimeout(timer);
       unwatch();
+      list.removeEventListener('scroll', handleScroll);
     };
-  }, [isNew]);
+  }, [isMarked]);
+
   return (
     <li
       ref={row}
-      data-unread-cursor={isNew ? item.cursor : undefined}
-      onMouseMove={isNew ? onSeen : undefined}
+      data-unread-cursor={isMarked ? item.cursor : undefined}
+      onMouseMove={isMarked ? pass : undefined}
     >
       <span>{describeActivityEntry(item, names)}</span>
       <time>{formatActivityTime(item.tsMs)}</time>

@@ -1,8 +1,10 @@
 import { legalDocumentLinks } from '../../foundation/config';
-import { Dialog, ExternalLink } from '../../foundation/ui';
+import { Alert, Dialog, ExternalLink } from '../../foundation/ui';
 import {
+  AvatarChoices,
+  EntityAvatar,
   type EntityDetailsValues,
-  EntityFields,
+  EntityNameField,
   useEntityDetailsForm,
 } from '../../workspace-kit/entity-details';
 import styles from './WorkspaceForm.module.css';
@@ -14,13 +16,7 @@ interface WorkspaceFormProps {
   error: string | null;
 }
 
-const labels = {
-  type: 'Avatar type',
-  color: 'Color',
-  icon: 'Icon',
-  image: 'Image',
-  picture: 'workspace avatar',
-};
+const choiceLabels = { type: 'Avatar type', color: 'Color', icon: 'Icon', image: 'Image' };
 
 const legalLink = (document: keyof typeof legalDocumentLinks, title: string) => (
   <ExternalLink href={legalDocumentLinks[document]}>{title}</ExternalLink>
@@ -35,15 +31,20 @@ export function WorkspaceForm({ onCancel, ...options }: WorkspaceFormProps) {
       disableOutsideClose
       holdWhileBusy
       title="Create a workspace"
-      error={form.error}
       busy={options.isLoading}
       busyLabel="Creating..."
       submitLabel="Create workspace"
+      cancelLabel={null}
       submitDisabled={!form.canSave}
       onSubmit={form.save}
       onClose={onCancel}
     >
-      <EntityFields form={form} labels={labels} />
+      {form.error && <Alert severity="error">{form.error}</Alert>}
+      <div className={styles.identity}>
+        <EntityAvatar form={form} pictureAlt="workspace avatar" />
+        <EntityNameField form={form} />
+      </div>
+      <AvatarChoices form={form} labels={choiceLabels} />
       <p className={styles.legal}>
         By creating this workspace, you agree to Zulvo's {legalLink('terms', 'Terms of Service')} and{' '}
         {legalLink('eula', 'End User License Agreement')}, and acknowledge our{' '}

@@ -1,5 +1,5 @@
-import { Dialog } from '../../foundation/ui';
-import { EntityFields } from './EntityFields';
+import { Alert, Dialog } from '../../foundation/ui';
+import { AvatarChoices, EntityAvatar, EntityNameField } from './EntityFields';
 import { type EntityDetailsOptions, useEntityDetailsForm } from './useEntityDetailsForm';
 
 interface EntityDetailsDialogProps extends EntityDetailsOptions {
@@ -20,7 +20,7 @@ const headings = {
   chat: { create: 'New Group Chat', edit: 'Edit Chat', editSubtitle: 'Update your chat details' },
 };
 
-const fieldLabels = { type: 'Avatar Type', color: 'Colors', icon: 'Choose Icon', image: 'Upload Image' };
+const choiceLabels = { type: 'Avatar Type', color: 'Colors', icon: 'Choose Icon', image: 'Upload Image' };
 
 /** Edits if there is an initial name, and creates otherwise. Open while mounted. */
 export function EntityDetailsDialog({
@@ -33,22 +33,30 @@ export function EntityDetailsDialog({
   const form = useEntityDetailsForm(options);
   const heading = headings[form.type];
   const isEdit = Boolean(options.initialData?.name);
+  const hasAvatar = form.type !== 'chat';
   return (
     <Dialog
       isOpen
       disableOutsideClose
       holdWhileBusy
+      aboveTitle={
+        <>
+          {form.error && <Alert severity="error">{form.error}</Alert>}
+          {hasAvatar && <EntityAvatar form={form} pictureAlt={`${form.type} avatar`} />}
+        </>
+      }
       title={titleOverride ?? (isEdit ? heading.edit : heading.create)}
       description={isEdit ? heading.editSubtitle : description}
-      error={form.error}
       busy={options.isLoading}
       busyLabel="Saving..."
       submitLabel={submitLabel}
+      cancelLabel={null}
       submitDisabled={!form.canSave}
       onSubmit={form.save}
       onClose={onCancel}
     >
-      <EntityFields form={form} labels={{ ...fieldLabels, picture: `${form.type} avatar` }} />
+      <EntityNameField form={form} />
+      {hasAvatar && <AvatarChoices form={form} labels={choiceLabels} />}
     </Dialog>
   );
 }

@@ -6,12 +6,6 @@ import styles from './EntityFields.module.css';
 import { ImageDropArea } from './ImageDropArea';
 import type { EntityDetailsForm } from './useEntityDetailsForm';
 
-interface EntityFieldsProps {
-  form: EntityDetailsForm;
-  /** The headings of the avatar options, and the alternative text of the picture. */
-  labels: Record<'type' | 'color' | 'icon' | 'image' | 'picture', string>;
-}
-
 const PREVIEW_PX = 64;
 const placeholders = { organization: 'Ex. Acme Corp', subgroup: 'Marketing Team', chat: 'Ex. Project Chat' };
 const AVATAR_TYPES = [
@@ -20,15 +14,36 @@ const AVATAR_TYPES = [
   { value: 'image', label: 'Upload' },
 ] as const;
 
-/** The fields of `useEntityDetailsForm`. A chat has only the name. */
-export function EntityFields({ form, labels }: EntityFieldsProps) {
+interface FormProps {
+  form: EntityDetailsForm;
+}
+
+/** Shows the avatar as it is being chosen. */
+export function EntityAvatar({ form, pictureAlt }: FormProps & { pictureAlt: string }) {
   const { name, avatar_type: avatarType, avatar_color: avatarColor, avatar_icon: avatarIcon } = form.values;
-  const nameField = (
+  if (avatarType === 'image' && !form.values.avatar_image)
+    return (
+      <span className={styles.placeholder}>
+        <ImageIcon size={26} />
+      </span>
+    );
+  return (
+    <AvatarTile
+      organization={{ name, avatarType, avatarColor, avatarIcon }}
+      size={PREVIEW_PX}
+      pictureUrl={form.pictureUrl}
+      pictureAlt={pictureAlt}
+    />
+  );
+}
+
+export function EntityNameField({ form }: FormProps) {
+  const { name } = form.values;
+  return (
     <FieldInput
       label="Name"
       fullWidth
       dir="auto"
-      containerClassName={styles.name}
       placeholder={placeholders[form.type]}
       maxLength={form.nameMaxLength}
       counter={`${name.length}/${form.nameMaxLength}`}
@@ -37,25 +52,17 @@ export function EntityFields({ form, labels }: EntityFieldsProps) {
       onChange={({ target }) => form.setName(target.value)}
     />
   );
-  if (form.type === 'chat') return nameField;
+}
 
+interface AvatarChoicesProps extends FormProps {
+  /** The headings. */
+  labels: Record<'type' | 'color' | 'icon' | 'image', string>;
+}
+
+export function AvatarChoices({ form, labels }: AvatarChoicesProps) {
+  const { avatar_type: avatarType, avatar_color: avatarColor, avatar_icon: avatarIcon } = form.values;
   return (
     <>
-      <div className={styles.identity}>
-        {avatarType === 'image' && !form.values.avatar_image ? (
-          <span className={styles.placeholder}>
-            <ImageIcon size={26} />
-          </span>
-        ) : (
-          <AvatarTile
-            organization={{ name, avatarType, avatarColor, avatarIcon }}
-            size={PREVIEW_PX}
-            pictureUrl={form.pictureUrl}
-            pictureAlt={labels.picture}
-          />
-        )}
-        {nameField}
-      </div>
       <Choices label={labels.type}>
         <SegmentedControl
           options={AVATAR_TYPES.filter(({ value }) => value !== 'image' || form.allowImageUpload)}

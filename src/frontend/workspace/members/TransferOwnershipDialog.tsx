@@ -1,6 +1,7 @@
 import { useState } from 'react';
 import type * as Td from 'tdlib-types';
 import { fullName } from '../../foundation/format';
+import { Owner } from '../../foundation/icons';
 import { useAsyncAction } from '../../foundation/kit';
 import { getGridContext } from '../../foundation/stores';
 import { Alert, Dialog, PasswordPromptDialog } from '../../foundation/ui';
@@ -51,7 +52,12 @@ export function TransferOwnershipDialog({ orgId, contextKey, user, onClose }: Tr
     <Dialog
       isOpen
       size="sm"
-      title="Transfer Ownership"
+      title={
+        <>
+          <Owner size={20} />
+          Transfer Ownership
+        </>
+      }
       error={transfer.error}
       submitLabel="Continue"
       onSubmit={goOn}

@@ -19,7 +19,9 @@ export interface DialogProps
     Pick<DialogHeadProps, 'onBack' | 'backLabel'>,
     Omit<DialogFootProps, 'cancelDisabled'> {
   /** The heading and accessible name. */
-  title: string;
+  title: ReactNode;
+  /** Such as a picture of what the dialog is about. */
+  aboveTitle?: ReactNode;
   description?: ReactNode;
   /**
    * For lists from edge to edge: the content pads and scrolls itself, and the description belongs to the
@@ -58,6 +60,7 @@ function isEnterInField({ key, target, currentTarget, nativeEvent }: KeyboardEve
 export function Dialog({
   onClose,
   title,
+  aboveTitle,
   description,
   flush = false,
   onBack,
@@ -91,6 +94,7 @@ export function Dialog({
       onKeyDown={submitOnEnter}
     >
       <DialogHead onBack={onBack} backLabel={backLabel} isBackDisabled={busy}>
+        <div className={styles.aboveTitle}>{aboveTitle}</div>
         <Kit.Title className={styles.title}>{title}</Kit.Title>
         {flush && description && <Kit.Description className={styles.subtitle}>{description}</Kit.Description>}
       </DialogHead>

@@ -11,11 +11,11 @@ interface AwaitedProps {
 
 /**
  * For content of unknown height that loads later than what stands around it. What follows in the same parent appears
- * together with it, after a second at the latest, so that nothing is pushed away from the pointer. Once shown, all stays.
+ * together with it, after a second at the latest, so that nothing is pushed away from the pointer.
  */
 export function Awaited({ isLoading, children }: AwaitedProps) {
   const [isOver, setOver] = useState(false);
-  if (!isLoading && !isOver) setOver(true);
+  if (!isLoading && !isOver) setOver(true); // for good: what has appeared must not vanish for a later read
   useEffect(() => {
     const timer = setTimeout(() => setOver(true), LONGEST_WAIT_MS);
     return () => clearTimeout(timer);

@@ -150,30 +150,33 @@ it('sends a failed message again, once however often it is asked', async () => {
   expect(app.telegram.requests('resendMessages')).toHaveLength(1);
 });
 
-/** The space between a text and the time of its message, and where the time stands. */
-const timeBeside = (row: Locator, text: string) =>
+/** The ends of a text, and that of its message's time. */
+const endsOf = (row: Locator, text: string) =>
   row.evaluate((element, wanted) => {
     const texts = document.createTreeWalker(element, NodeFilter.SHOW_TEXT);
     while (texts.nextNode()?.textContent !== wanted);
     const words = document.createRange();
     words.selectNode(texts.currentNode);
-    const [first, time] = [words, element.querySelector('time')!].map((part) => part.getBoundingClientRect());
-    return { gap: Math.max(time!.left - first!.right, first!.left - time!.right), left: time!.left };
+    const { left, right } = words.getBoundingClientRect();
+    return { left, right, time: element.querySelector('time')!.getBoundingClientRect().right };
   }, text);
 
-it.each(['On my way', 'אני בדרך'])('stands the time right after "%s", also once it is sent', async (text) => {
+it.each(['On my way', 'אני בדרך'])('moves neither "%s" nor its time when it is sent', async (text) => {
+  const { userId, landmarks, chats } = outside.world;
+  const friendId = chats.find(({ id }) => id === landmarks.showcase)!.memberIds.find((id) => id !== userId)!;
+  const answer = app.telegram.as(friendId).send(landmarks.showcase, 'Who has the key?');
   const release = app.telegram.sending.hold();
   await app.page.locator('.ProseMirror').fill(text);
   await app.page.keyboard.press('Enter');
   const row = list().locator('[data-message-id]', { hasText: text });
   const clock = row.getByRole('img', { name: 'Sending' });
   await clock.waitFor();
-  const pending = await timeBeside(row, text);
-  expect(pending.gap).toBeGreaterThan(0);
-  expect(pending.gap).toBeLessThan(24);
+  const pending = await endsOf(row, text);
   release();
   await clock.waitFor({ state: 'detached' });
-  expect(await timeBeside(row, text)).toEqual(pending);
+  expect(await endsOf(row, text)).toEqual(pending);
+  const above = await endsOf(list().locator(`[data-message-id="${answer.id}"]`), 'Who has the key?');
+  expect(pending.time).toBe(above.time);
 });
 
 it('shows what was written while Telegram had lost sight of the chat', async () => {
@@ -350,4 +353,31 @@ it('draws none of the shown messages anew when older ones come in above', async 
     return replaced;
   }, sent[0]!.id);
   expect(drawnAnew).toEqual([]);
+});
+
+it('keeps a bubble as it is when the title of its sender loads late', async () => {
+  const { userId, landmarks, chats } = outside.world;
+  const { id: chatId, memberIds } = chats.find(({ id }) => id === landmarks.fewRightsGroup)!;
+  const founderId = memberIds.find((id) => id !== userId)!;
+  const { id } = app.telegram.as(founderId).send(chatId, 'Please bring the ladder back on Sunday.');
+  app.telegram.answer('getChatAdministrators', () => ({
+    _: 'chatAdministrators',
+    administrators: [
+      { _: 'chatAdministrator', user_id: Number(founderId), custom_title: 'Founder', is_owner: true },
+    ],
+  }));
+  const release = app.telegram.hold('getChatAdministrators');
+  await app.page.evaluate(() => localStorage.setItem('zulvo.settings.appearance', '{"bubbleMode":true}'));
+  await app.page.reload();
+  await app.page.locator('[data-chat-id]').first().waitFor();
+  await app.page.evaluate((hash) => {
+    location.hash = hash;
+  }, `/?chatId=${chatId}`);
+  const row = list().locator(`[data-message-id="${id}"]`);
+  const lineEnd = button(row, 'Reply');
+  await lineEnd.waitFor();
+  const before = await lineEnd.boundingBox();
+  release();
+  await row.getByText('Founder').waitFor();
+  expect(await lineEnd.boundingBox()).toEqual(before);
 });

@@ -1,5 +1,5 @@
 import type * as Td from 'tdlib-types';
-import { RoleTag } from '../../foundation/ui';
+import { classNames, FittedName, RoleTag } from '../../foundation/ui';
 import { PremiumBadge } from '../../telegram/preferences';
 import { useSenderAdmin } from './administrators';
 import styles from './MessageBubble.module.css';
@@ -8,21 +8,30 @@ import { useSenderColor, useSenderName } from './senders';
 interface MessageSenderHeaderProps {
   message: Td.message;
   user: Td.user | null;
+  onReply?: (message: Td.message) => void;
 }
 
-/** The sender's name and title, above the first of their consecutive bubbles. */
-export function MessageSenderHeader({ message, user }: MessageSenderHeaderProps) {
+/** The first line in another user's bubble. */
+export function MessageSenderHeader({ message, user, onReply }: MessageSenderHeaderProps) {
   const name = useSenderName(message, user);
   const color = useSenderColor(user, message.sender_id);
-  const admin = useSenderAdmin(message);
+  const { admin, isLate } = useSenderAdmin(message);
   return (
     <div className={styles.header}>
-      <bdi className={styles.oneLine} style={{ color }}>
-        {name || '\u00a0'}
-      </bdi>
+      {/* The row has already told a screen reader whose message it is. */}
+      <span className={styles.sender} style={{ color }} aria-hidden="true">
+        <FittedName name={name || '\u00a0'} />
+      </span>
       {user && <PremiumBadge user={user} size={16} />}
-      {admin?.custom_title && (
-        <RoleTag variant={admin.is_owner ? 'owner' : 'admin'} label={admin.custom_title} />
+      <span className={classNames(styles.title, isLate && styles.lateTitle)}>
+        {admin?.custom_title && (
+          <RoleTag variant={admin.is_owner ? 'owner' : 'admin'} label={admin.custom_title} />
+        )}
+      </span>
+      {onReply && (
+        <button type="button" className={styles.replyButton} onClick={() => onReply(message)}>
+          Reply
+        </button>
       )}
     </div>
   );

@@ -20,17 +20,17 @@ export function MessageTimestamp({ message, album = [message], isRead, isMyMessa
   );
 }
 
-/** The same in the list layout, where the days are told between the messages. */
+/** The same in the list layout, in a column of its own. The days are told between the messages. */
 export function ListTimestamp({ message, album = [message], isRead, isMyMessage }: MessageTimestampProps) {
   return (
     <span className={classNames(styles.timestamp, styles.listTimestamp)}>
+      {isMyMessage && (
+        <MessageStatusIcon messages={album} isRead={isRead} readColor="var(--color-name-blue)" />
+      )}
       <SpokenDay date={message.date} />
       <SentAt date={message.date}>
         <MessageTime date={message.date} />
       </SentAt>
-      {isMyMessage && (
-        <MessageStatusIcon messages={album} isRead={isRead} readColor="var(--color-name-blue)" />
-      )}
     </span>
   );
 }

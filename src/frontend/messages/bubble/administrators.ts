@@ -8,7 +8,7 @@ import { lookupAdministrators } from '../../telegram/data';
 type Administrators = Awaited<ReturnType<typeof lookupAdministrators>>['administrators'];
 
 interface Known {
-  /** The last result, which rows mounted later show at once. */
+  /** The last result, which bubbles mounted later show at once. */
   list?: Administrators;
   request: Promise<Administrators>;
   askedAt: number;
@@ -18,7 +18,7 @@ const KEPT_FOR_MS = MINUTE_MS;
 const knownByChat = new Map<number, Known>();
 registerReset('cache', () => knownByChat.clear());
 
-/** All rows of a chat share one request. */
+/** All bubbles of a chat share one request. */
 function readAdministrators(chatId: number): Promise<Administrators> {
   const known = knownByChat.get(chatId);
   if (known && Date.now() - known.askedAt < KEPT_FOR_MS) return known.request;
@@ -34,11 +34,11 @@ function readAdministrators(chatId: number): Promise<Administrators> {
   return request;
 }
 
-/** The sender's entry among the chat's administrators. */
+/** The sender's entry among the chat's administrators, and whether it was loaded after the bubble. */
 export function useSenderAdmin({ chat_id: chatId, sender_id: sender }: Td.message) {
   // Only groups and channels have administrators, and their ids are negative.
   const userId = sender._ === 'messageSenderUser' && chatId < 0 ? sender.user_id : null;
   const [known] = useState(() => knownByChat.get(chatId)?.list);
   const { value = known } = useFollow(userId && chatId, { read: () => readAdministrators(chatId) });
-  return value?.find(({ user_id }) => user_id === userId);
+  return { admin: value?.find(({ user_id }) => user_id === userId), isLate: !known };
 }

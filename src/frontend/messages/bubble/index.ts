@@ -18,8 +18,6 @@ export {
   useOptionalMessageActions,
 } from './contexts';
 export { type BubbleInputs, MessageBubble } from './MessageBubble';
-export { MessageSenderHeader } from './MessageSenderHeader';
-export { MessageTail } from './MessageTail';
 export { ListTimestamp, MessageTimestamp, TimeLine } from './MessageTimestamp';
 export { chosenEmojiReactions, hasReactions, toggleReaction } from './reactions';
 export { senderKey, useSenderColor, useSenderName } from './senders';

@@ -51,7 +51,10 @@ export function AlbumBubble(props: ContentInputs & { album: readonly Td.message[
           </div>
         ))}
       </div>
-      <BodyText {...props} text={formattedTextOrCaption(albumCaptionMessage(album))} />
+      <BodyText
+        text={formattedTextOrCaption(albumCaptionMessage(album))}
+        onMentionClick={props.onMentionClick}
+      />
     </MessageBubble>
   );
 }

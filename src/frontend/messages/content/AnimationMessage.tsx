@@ -36,7 +36,7 @@ export function AnimationMessage(props: ContentProps<'messageAnimation'>) {
           loadingLabel="Loading Animation..."
         />
       </div>
-      <BodyText {...props} text={caption} />
+      <BodyText text={caption} onMentionClick={props.onMentionClick} />
     </MessageBubble>
   );
 }

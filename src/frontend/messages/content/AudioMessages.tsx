@@ -45,7 +45,7 @@ export function AudioMessage(props: ContentProps<'messageAudio'>) {
           performer={audio.performer || undefined}
         />
       </PlayerGroup>
-      <BodyText {...props} text={caption} />
+      <BodyText text={caption} onMentionClick={props.onMentionClick} />
     </MessageBubble>
   );
 }
@@ -61,7 +61,7 @@ export function VoiceNoteMessage(props: ContentProps<'messageVoiceNote'>) {
         <TranscribeButton {...transcription} />
       </PlayerGroup>
       <TranscriptionPanel {...transcription} />
-      <BodyText {...props} text={caption} />
+      <BodyText text={caption} onMentionClick={props.onMentionClick} />
     </MessageBubble>
   );
 }

@@ -90,7 +90,7 @@ export function DocumentMessage(props: ContentProps<'messageDocument'>) {
           </div>
         </div>
       </div>
-      <BodyText {...props} text={caption} />
+      <BodyText text={caption} onMentionClick={props.onMentionClick} />
     </MessageBubble>
   );
 }

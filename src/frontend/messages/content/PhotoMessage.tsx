@@ -28,9 +28,10 @@ export function PhotoMessage(props: ContentProps<'messagePhoto'>) {
   return (
     <MessageBubble
       {...props}
+      quote={isBare ? undefined : props.quote}
       isBare={isBare}
       hideTimestamp={isBare}
-      width={isBare && !props.quote ? layout.width : captionBubbleWidth(layout)}
+      width={isBare ? undefined : captionBubbleWidth(layout)}
     >
       <div
         className={styles.frame}
@@ -65,7 +66,7 @@ export function PhotoMessage(props: ContentProps<'messagePhoto'>) {
           ))}
         {isBare && <TimeLine {...props} place="overlay" />}
       </div>
-      <BodyText {...props} text={caption} />
+      <BodyText text={caption} onMentionClick={props.onMentionClick} />
       {isEnlarged && source && <FullSizeMediaDialog src={source} onClose={() => setEnlarged(false)} />}
     </MessageBubble>
   );

@@ -21,7 +21,7 @@ export function TextMessage(props: ContentProps<'messageText'>) {
   return (
     <MessageBubble {...props} hideTimestamp={hasInlineTime}>
       {linkPreview?.show_above_text && preview}
-      <BodyText {...props} text={text}>
+      <BodyText text={text} onMentionClick={props.onMentionClick}>
         {hasInlineTime && <TimeLine {...props} place="inline" />}
       </BodyText>
       {!linkPreview?.show_above_text && preview}

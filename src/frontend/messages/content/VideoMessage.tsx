@@ -20,7 +20,7 @@ export function VideoMessage(props: ContentProps<'messageVideo'>) {
   const isBare = !caption?.text;
 
   return (
-    <MessageBubble {...props} isBare={isBare} width={isBare ? layout.width : captionBubbleWidth(layout)}>
+    <MessageBubble {...props} isBare={isBare} width={isBare ? undefined : captionBubbleWidth(layout)}>
       <div
         className={styles.frame}
         style={layout.style}
@@ -55,7 +55,7 @@ export function VideoMessage(props: ContentProps<'messageVideo'>) {
           loadingLabel="Loading Video..."
         />
       </div>
-      <BodyText {...props} text={caption} />
+      <BodyText text={caption} onMentionClick={props.onMentionClick} />
     </MessageBubble>
   );
 }

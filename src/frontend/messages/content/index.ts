@@ -2,4 +2,3 @@
 export { AlbumBubble } from './AlbumBubble';
 export type { ContentInputs, ContentOf, ContentType } from './contentProps';
 export { type BubbleContentType, MessageContent, UnsupportedMessage } from './MessageContent';
-export { endsWithTime } from './textParts';

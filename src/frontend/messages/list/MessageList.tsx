@@ -5,6 +5,7 @@ import { useLatest } from '../../foundation/kit';
 import { classNames, useFocusSuccession } from '../../foundation/ui';
 import { messageKey } from '../../telegram/data';
 import { useCurrentSound, useDayLabel } from '../../telegram/media';
+import { useAppearanceStore } from '../../telegram/preferences';
 import type { RowChat } from '../bubble';
 import type { ChatMessagesState } from '../history';
 import { AlbumGrid, type InlineKeyboardState, MessageRow } from '../row';
@@ -48,7 +49,8 @@ function Stretch(props: MessageListProps) {
       )
     : -1;
 
-  const lastScreen = useMemo(() => guessLastScreen(items, window.innerHeight), [items]);
+  const inBubbles = useAppearanceStore((state) => state.bubbleMode);
+  const lastScreen = useMemo(() => guessLastScreen(items, window.innerHeight, inBubbles), [items, inBubbles]);
   const scroll = useSteadyScroll({
     rows: items,
     lastScreenRows: lastScreen.rowCount,

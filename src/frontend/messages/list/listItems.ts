@@ -70,20 +70,22 @@ const CONTENT_HEIGHTS: Partial<Record<Td.MessageContent['_'], number>> = {
   messageVoiceNote: 44,
 };
 
-function guessHeight({ primary: { content }, isFirstInGroup }: MessageListItem): number {
+function guessHeight({ primary, isFirstInGroup }: MessageListItem, inBubbles: boolean): number {
+  const { content, is_outgoing: isOwn } = primary;
+  const namesSender = inBubbles ? !isOwn : isFirstInGroup;
   const lines =
     content._ === 'messageText' ? Math.ceil((content.text?.text.length || 1) / CHARACTERS_PER_LINE) : 1;
-  return (CONTENT_HEIGHTS[content._] ?? lines * TEXT_LINE_PX) + (isFirstInGroup ? SENDER_LINE_PX : 0);
+  return (CONTENT_HEIGHTS[content._] ?? lines * TEXT_LINE_PX) + (namesSender ? SENDER_LINE_PX : 0);
 }
 
 /**
  * How many of the last rows fill `height` pixels, estimated before any is measured, and their average height.
  */
-export function guessLastScreen(items: readonly MessageListItem[], height: number) {
+export function guessLastScreen(items: readonly MessageListItem[], height: number, inBubbles: boolean) {
   let rowCount = 0;
   let filled = 0;
   for (let item = items.at(-1); item && filled < height; item = items.at(-1 - rowCount)) {
-    filled += guessHeight(item);
+    filled += guessHeight(item, inBubbles);
     rowCount += 1;
   }
   return { rowCount, rowHeight: rowCount > 0 ? Math.round(filled / rowCount) : undefined };

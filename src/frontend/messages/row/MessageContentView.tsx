@@ -16,18 +16,13 @@ export function MessageContentView({ inlineKeyboardState, ...props }: MessageCon
   const service = serviceText({ message, user, chat, sender });
   if (service !== undefined) return <p className={styles.service}>{service}</p>;
 
-  const { reply_markup: markup } = message;
+  const { content, reply_markup: markup } = message;
   return (
-    <RowLayout
-      {...props}
-      keyboard={
-        inlineKeyboardState &&
-        markup?._ === 'replyMarkupInlineKeyboard' && (
-          <InlineKeyboardMarkup messageId={message.id} rows={markup.rows} state={inlineKeyboardState} />
-        )
-      }
-    >
+    <RowLayout {...props} hasOwnTime={content._ === 'messagePhoto' && !content.caption?.text}>
       <MessageContent {...props} />
+      {inlineKeyboardState && markup?._ === 'replyMarkupInlineKeyboard' && (
+        <InlineKeyboardMarkup messageId={message.id} rows={markup.rows} state={inlineKeyboardState} />
+      )}
     </RowLayout>
   );
 }

@@ -56,17 +56,22 @@ it.each(['messageText', 'messagePoll'] as const)(
   },
 );
 
-it.each([true, false])(
-  'shows a sender once for consecutive messages, and names them to the ear in each, with bubbles: %s',
-  async (bubbleMode) => {
+it.each([
+  [2, 'in bubbles', true],
+  [1, 'in a list', false],
+])(
+  'shows the sender of two messages %i times %s, and names them to the ear in each',
+  async (times, _, bubbleMode) => {
     useAppearanceStore.getState().setPref('bubbleMode', bubbleMode);
     bridge.answer('entity:administrators', { administrators: [] });
     show(words('One'));
     show(words('Two'), { id: 2 }, false);
-    await screen.findByText('Ann Lee');
-    screen.getByText('Two');
-    const isVisuallyHidden = (element: HTMLElement) => element.style.clip !== '';
-    await waitFor(() => expect(screen.getAllByText('Ann Lee').map(isVisuallyHidden)).toEqual([false, true]));
+    const isSeen = (element: HTMLElement) => element.style.clip === '';
+    const isHeard = (element: HTMLElement) => element.closest('[aria-hidden]') === null;
+    await waitFor(() => {
+      const names = screen.getAllByText('Ann Lee');
+      expect([names.filter(isSeen), names.filter(isHeard)].map(({ length }) => length)).toEqual([times, 2]);
+    });
   },
 );
 
@@ -102,13 +107,22 @@ it("shows the user's own GIF file as a picture, which no video element can play"
 it.each<[string, Sample<Td.MessageContent>]>([
   ['sticker', { _: 'messageSticker', sticker: { emoji: '👍', format: { _: 'stickerFormatWebp' } } }],
   ['single emoji', { _: 'messageAnimatedEmoji', emoji: '👍', animated_emoji: {} }],
-  ['photo without a caption', { _: 'messagePhoto', photo: { sizes: [] } }],
+  ['photo', { _: 'messagePhoto', photo: { sizes: [] }, caption: { text: 'This one', entities: [] } }],
   ['file', { _: 'messageDocument', document: { document: { id: 3, size: 9, local: {} } } }],
   ['place', { _: 'messageLocation', location: { latitude: 1, longitude: 2 } }],
 ])('shows what a %s answers', async (_, content) => {
   bridge.answerTelegram('getMessage', { _: 'message', id: 77, content: words('Shall we print the photo?') });
   show(content, { reply_to: { _: 'messageReplyToMessage', message_id: 77 } });
   await screen.findByText('Shall we print the photo?');
+});
+
+it('shows no quote above a photo without a caption', () => {
+  show(
+    { _: 'messagePhoto', photo: { sizes: [] } },
+    { reply_to: { _: 'messageReplyToMessage', message_id: 77 } },
+  );
+  screen.getByRole('button', { name: 'View photo' });
+  expect(screen.queryByTestId('reply-message-preview')).toBeNull();
 });
 
 it('does not go on loading a quoted message that is gone', async () => {

@@ -4,23 +4,12 @@ import { AvatarTelegram } from '../../foundation/avatars';
 import { fullName } from '../../foundation/format';
 import { classNames, SpokenText } from '../../foundation/ui';
 import { PremiumBadge, useAppearanceStore } from '../../telegram/preferences';
-import {
-  type BubbleInputs,
-  ListTimestamp,
-  MessageSenderHeader,
-  MessageTail,
-  type RowChat,
-  useSenderColor,
-  useSenderName,
-} from '../bubble';
-import { endsWithTime } from '../content';
+import { type BubbleInputs, ListTimestamp, type RowChat, useSenderColor, useSenderName } from '../bubble';
 import styles from './Row.module.css';
 import { RowBoundary } from './RowBoundary';
 
 export interface RowLayoutInputs extends Omit<BubbleInputs, 'onReply'> {
   chat: RowChat;
-  /** The sender, once loaded; null if the sender is a chat. */
-  user: Td.user | null;
   /** The first of consecutive messages by one sender; true by default. */
   isFirstInGroup?: boolean;
   onAvatarClick?: (user: Td.user) => void;
@@ -28,8 +17,8 @@ export interface RowLayoutInputs extends Omit<BubbleInputs, 'onReply'> {
 
 interface RowLayoutProps extends RowLayoutInputs {
   children: ReactNode;
-  /** A bot's buttons, below everything else. */
-  keyboard?: ReactNode;
+  /** The content shows the time in the list layout, too. */
+  hasOwnTime?: boolean;
 }
 
 /** Lays out a message as the user prefers: in bubbles on two sides, or as a plain list. */
@@ -44,37 +33,24 @@ export function RowLayout({ children, ...props }: RowLayoutProps) {
 }
 
 function BubbleModeRow(props: RowLayoutProps) {
-  const { message, user, isMyMessage, isFirstInGroup = true } = props;
-  const showsSender = isFirstInGroup && !isMyMessage;
   return (
-    <div
-      className={classNames(
-        styles.bubbleRow,
-        isMyMessage && styles.own,
-        isFirstInGroup && styles.firstInGroup,
-      )}
-    >
+    <div className={classNames(styles.bubbleRow, props.isMyMessage && styles.own)}>
       <div className={styles.body}>
-        {showsSender ? <MessageSenderHeader message={message} user={user} /> : <SpokenSender {...props} />}
+        <SpokenSender {...props} />
         {props.children}
-        {props.keyboard}
       </div>
-      {showsSender && <SenderAvatar {...props} />}
+      {!props.isMyMessage && <SenderAvatar {...props} size={35} />}
     </div>
   );
 }
 
-/** Stickers show no reactions. */
-const isSticker = ({ content }: Td.message) =>
-  content._ === 'messageSticker' || content._ === 'messageAnimatedEmoji';
-
 function ListModeRow(props: RowLayoutProps) {
-  const { message, album, user, isMyMessage, isFirstInGroup = true } = props;
+  const { message, user, isMyMessage, isFirstInGroup = true } = props;
   const name = useSenderName(message, user);
   const color = useSenderColor(user, message.sender_id);
   return (
     <div className={classNames(styles.listRow, isFirstInGroup && styles.firstInGroup)}>
-      <div className={styles.body}>
+      <div className={classNames(styles.body, props.hasOwnTime && styles.widened)}>
         {isFirstInGroup ? (
           <div className={styles.name}>
             <bdi style={{ color }}>{isMyMessage ? 'You' : name || 'Someone'}</bdi>
@@ -83,26 +59,22 @@ function ListModeRow(props: RowLayoutProps) {
         ) : (
           <SpokenSender {...props} />
         )}
-        <div className={styles.line}>
-          <div className={styles.content}>{props.children}</div>
-          {!endsWithTime(props) && <ListTimestamp {...props} />}
-        </div>
-        {!isSticker(message) && <MessageTail message={message} album={album} />}
-        {props.keyboard}
+        {props.children}
       </div>
-      {isFirstInGroup && <SenderAvatar {...props} />}
+      {!props.hasOwnTime && <ListTimestamp {...props} />}
+      {isFirstInGroup && <SenderAvatar {...props} size={36} />}
     </div>
   );
 }
 
-/** Says whose message it is where the sender is not shown again. */
+/** Names the sender to a screen reader. */
 function SpokenSender({ message, user, isMyMessage }: RowLayoutInputs) {
   const name = useSenderName(message, user);
   return <SpokenText>{isMyMessage ? 'You' : name || 'Someone'}</SpokenText>;
 }
 
 /** Follows the message, so that a screen reader does not begin each with its sender's profile. */
-function SenderAvatar({ message, user, onAvatarClick }: RowLayoutInputs) {
+function SenderAvatar({ message, user, onAvatarClick, size }: RowLayoutInputs & { size: number }) {
   const sender = message.sender_id;
   const who =
     sender._ === 'messageSenderUser' ? { user, user_id: sender.user_id } : { chat_id: sender.chat_id };
@@ -116,7 +88,7 @@ function SenderAvatar({ message, user, onAvatarClick }: RowLayoutInputs) {
       disabled={!canOpen}
       onClick={() => canOpen && onAvatarClick(user)}
     >
-      <AvatarTelegram {...who} size={36} />
+      <AvatarTelegram {...who} size={size} />
     </button>
   );
 }

@@ -188,3 +188,13 @@ describe('the life of a contact', { timeout: ROAD_MS }, () => {
     await expect.poll(contact, patiently).toBeUndefined();
   });
 });
+
+it('shows every column in a small window, beside the row’s buttons', { timeout: ROAD_MS }, async () => {
+  await search('');
+  await app.page.setViewportSize({ width: 800, height: 600 });
+  const menu = button(/^Actions for/).first();
+  for (const name of ['Company', 'Position', 'Known by', 'Last message']) {
+    await app.page.getByRole('columnheader', { name }).click({ trial: true });
+    expect((await menu.boundingBox())?.x).toBeLessThan(800);
+  }
+});

@@ -267,7 +267,7 @@ export const drawings = {
     ],
   },
   CircleCheck: { shapes: [circle, 'M6.9 10.2l2.2 2.2 4-4.4'] },
-  CircleAlert: { shapes: [circle, 'M10 6.25v4.25', dot(10, 13.4)] },
+  CircleCross: { shapes: [circle, 'M7.5 7.5l5 5', 'M12.5 7.5l-5 5'] },
   Document: {
     shapes: [
       'M6 2.75h4.9c.53 0 1.04.21 1.41.59l3.1 3.1c.38.37.59.88.59 1.41v7.4a2 2 0 0 1-2 2H6a2 2 0 0 1-2-2V4.75a2 2 0 0 1 2-2Z',

@@ -60,7 +60,7 @@ export const {
   AutoDelete,
   Bot,
   CircleCheck,
-  CircleAlert,
+  CircleCross,
   Document,
   EditAlt,
   Forward,

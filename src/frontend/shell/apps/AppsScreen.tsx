@@ -1,5 +1,5 @@
 import { useState } from 'react';
-import { Close, Search } from '../../foundation/icons';
+import { Close } from '../../foundation/icons';
 import { EmptyState, IconButton, Text } from '../../foundation/ui';
 import { ALL_CATEGORIES, appCategories, apps, filterListings } from './catalogue';
 import { CategoryChips, ShowcasePage, tinted } from './showcase';
@@ -41,7 +41,7 @@ export function AppsScreen() {
         </div>
       ) : (
         <EmptyState
-          icon={<Search />}
+          icon="🔍"
           title="Nothing found"
           titleAs="h2"
           description="No apps match. Try another category or adjust your search."

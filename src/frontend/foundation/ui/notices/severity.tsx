@@ -1,4 +1,4 @@
-import { CircleAlert, CircleCheck, type IconComponent, Info, Warning } from '../../icons';
+import { CircleCheck, CircleCross, type IconComponent, Info, Warning } from '../../icons';
 import { classNames } from '../classNames';
 import styles from './severity.module.css';
 
@@ -7,7 +7,7 @@ export type Severity = 'success' | 'warning' | 'error' | 'info';
 const glyphs: Record<Severity, IconComponent> = {
   success: CircleCheck,
   warning: Warning,
-  error: CircleAlert,
+  error: CircleCross,
   info: Info,
 };
 

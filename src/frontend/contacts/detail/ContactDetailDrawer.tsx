@@ -178,6 +178,7 @@ export function ContactDetailDrawer(props: ContactDetailProps) {
         title="Edits will not be saved"
         heading="Continue anyway?"
         cancelLabel="No"
+        cancelVariant="hover"
         confirmLabel="Yes"
         onClose={leaving.stay}
         onConfirm={leaving.confirm}

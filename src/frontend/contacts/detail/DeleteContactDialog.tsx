@@ -11,6 +11,7 @@ export function deleteContactQuestion(contact: ContactRecord) {
     title: `Delete ${contact.name} from the workspace?`,
     heading: 'Are you sure?',
     message: DELETE_CONTACT_WARNING,
+    cancelVariant: 'hover',
     confirmVariant: 'danger',
     confirmLabel: 'Delete contact',
   } as const;

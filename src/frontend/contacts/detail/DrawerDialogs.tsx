@@ -11,7 +11,10 @@ import { TransferContactOwnershipDialog } from './TransferContactOwnershipDialog
 import type { LabelOptions } from './useLabelOptions';
 import type { Operations } from './useOperations';
 
-type QuestionProps = Pick<ConfirmDialogProps, 'title' | 'message' | 'confirmLabel' | 'confirmVariant'> & {
+type QuestionProps = Pick<
+  ConfirmDialogProps,
+  'title' | 'message' | 'cancelVariant' | 'confirmLabel' | 'confirmVariant'
+> & {
   operations: Operations;
   onDismiss(): void;
   /** `close` does nothing once the question has been closed. */

@@ -1,10 +1,10 @@
-import { VisuallyHidden } from 'radix-ui';
 import type { ReactNode } from 'react';
 import type { ButtonProps } from '../controls/Button';
+import { Text } from '../layout/Text';
 import styles from './ConfirmDialog.module.css';
 import { Dialog, type DialogProps } from './Dialog';
 
-export interface ConfirmDialogProps extends Pick<DialogProps, 'holdWhileBusy'> {
+export interface ConfirmDialogProps extends Pick<DialogProps, 'holdWhileBusy' | 'cancelVariant'> {
   isOpen: boolean;
   /** Called by Cancel, the close button, Escape or a click outside. The dialog never closes by itself. */
   onClose: () => void;
@@ -24,22 +24,17 @@ export interface ConfirmDialogProps extends Pick<DialogProps, 'holdWhileBusy'> {
   error?: ReactNode;
 }
 
-const DEFAULT_HEADING = 'Are you sure?';
-
 /** A yes-or-no question. */
 export function ConfirmDialog({
   onConfirm,
   title,
-  heading = DEFAULT_HEADING,
+  heading = 'Are you sure?',
   message,
   confirmLabel = 'Confirm',
   confirmVariant,
   isConfirming,
   ...dialog
 }: ConfirmDialogProps) {
-  // Nobody has to read two questions.
-  const isAsked = title?.endsWith('?') && heading === DEFAULT_HEADING;
-  const question = <h3 className={styles.heading}>{heading}</h3>;
   return (
     <Dialog
       {...dialog}
@@ -47,10 +42,12 @@ export function ConfirmDialog({
       title={title || heading}
       description={
         title ? (
-          <>
-            {isAsked ? <VisuallyHidden.Root>{question}</VisuallyHidden.Root> : question}
-            {message}
-          </>
+          <div className={styles.card}>
+            <Text as="h3" variant="h2">
+              {heading}
+            </Text>
+            {message && <div>{message}</div>}
+          </div>
         ) : (
           message
         )

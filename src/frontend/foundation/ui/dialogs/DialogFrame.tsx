@@ -111,6 +111,7 @@ export interface DialogFootProps {
   onCancel?: () => void;
   /** Null leaves the cancel button out. */
   cancelLabel?: string | null;
+  cancelVariant?: ButtonProps['variant'];
   cancelDisabled?: boolean;
   /** Further buttons: at the start of the row, or the whole row when there is no `onSubmit`. */
   actions?: ReactNode;
@@ -127,6 +128,7 @@ export function DialogFoot({
   submitDisabled = false,
   onCancel,
   cancelLabel = 'Cancel',
+  cancelVariant = 'secondary',
   cancelDisabled = false,
   actions,
   stacked = false,
@@ -138,7 +140,7 @@ export function DialogFoot({
       {onSubmit && cancelLabel !== null && (
         <Button
           type="button"
-          variant="secondary"
+          variant={cancelVariant}
           disabled={cancelDisabled}
           data-harmless
           onClick={() => onCancel?.()}

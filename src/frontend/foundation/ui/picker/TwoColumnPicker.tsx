@@ -330,7 +330,7 @@ function Head({
           {stepInfo.suffix && ` ${stepInfo.suffix}`}
         </p>
       )}
-      {title && <h3 className={dialogStyles.title}>{title}</h3>}
+      {title && <Text variant="h3">{title}</Text>}
       {description && (
         <div className={styles.description}>
           <div className={dialogStyles.subtitle}>{description}</div>

@@ -37,11 +37,15 @@ export async function useScreenReader(page: Page) {
   const hears = (test: (heard: Heard) => boolean) =>
     expect.poll(async () => test(await listen()), { message: String(test) }).toBe(true);
 
-  /** Presses a key that moves the focus. */
+  /** Presses a key that moves the focus, and waits until what it leads to has loaded. */
   async function move(key: string): Promise<void> {
-    const { focusId } = await listen();
+    const before = await listen();
     await page.keyboard.press(key);
-    await expect.poll(async () => (await listen()).focusId, { message: key }).not.toBe(focusId);
+    const hasArrived = async () => {
+      const { focusId, focus } = await listen();
+      return focusId !== before.focusId && !focus.includes('Loading');
+    };
+    await expect.poll(hasArrived, { message: key }).toBe(true);
   }
 
   /** Returns how often the key was pressed. */

@@ -199,6 +199,17 @@ it('knows how long a control has stood there although the browser tells it only 
   expect(pressed).toEqual(['Ben']);
 });
 
+it.each([0, 1])('looks at the page no more once it is stopped %i frames after a change', async (frames) => {
+  const nextFrame = () => new Promise(requestAnimationFrame);
+  document.body.className = 'new';
+  await Promise.resolve(); // the guard hears of the change
+  for (let passed = 0; passed < frames; passed += 1) await nextFrame();
+  stop();
+  await nextFrame();
+  await new Promise((resolve) => setTimeout(resolve));
+  expect(document.elementFromPoint).not.toHaveBeenCalled();
+});
+
 it('lets a key click after a press that was ignored', () => {
   move('Ada');
   replace('Ben', 900);

@@ -46,6 +46,8 @@ export function guardRestingPointer(): () => void {
   let isIgnored = false;
   let point = { clientX: -1, clientY: -1 };
   let isLookDue = false;
+  let frame = 0;
+  let timer: ReturnType<typeof setTimeout> | undefined;
 
   const isNearLast = ({ clientX, clientY }: PointerEvent) =>
     Math.hypot(clientX - last.clientX, clientY - last.clientY) < TREMBLE_PX;
@@ -76,7 +78,9 @@ export function guardRestingPointer(): () => void {
   function lookSoon(): void {
     if (isLookDue) return;
     isLookDue = true;
-    requestAnimationFrame(() => setTimeout(look));
+    frame = requestAnimationFrame(() => {
+      timer = setTimeout(look);
+    });
   }
 
   function isMeant(event: PointerEvent): boolean {
@@ -116,5 +120,7 @@ export function guardRestingPointer(): () => void {
   return () => {
     changes.disconnect();
     listeners.abort();
+    cancelAnimationFrame(frame);
+    clearTimeout(timer);
   };
 }

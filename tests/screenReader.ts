@@ -10,12 +10,17 @@ interface Heard {
   said: string;
 }
 
+interface Focus extends Heard {
+  /** Tells focused elements apart. */
+  focusId: string | undefined;
+}
+
 /** Uses a page as somebody who does not see it: only by keys, and by what the browser tells a screen reader. */
 export async function useScreenReader(page: Page) {
   const browser = await page.context().newCDPSession(page);
   await browser.send('Accessibility.enable');
 
-  async function listen(): Promise<Heard & { focusId: string | undefined }> {
+  async function listen(): Promise<Focus> {
     const { nodes } = await browser.send('Accessibility.getFullAXTree');
     type Node = (typeof nodes)[number];
     const byId = new Map(nodes.map((node) => [node.nodeId, node]));
@@ -37,23 +42,26 @@ export async function useScreenReader(page: Page) {
   const hears = (test: (heard: Heard) => boolean) =>
     expect.poll(async () => test(await listen()), { message: String(test) }).toBe(true);
 
-  /** Presses a key that moves the focus, and waits until what it leads to has loaded. */
-  async function move(key: string): Promise<void> {
-    const before = await listen();
+  /** Presses a key that moves the focus. Returns what is heard there once it has loaded. */
+  async function move(key: string, before?: Focus): Promise<Focus> {
+    const { focusId } = before ?? (await listen());
     await page.keyboard.press(key);
+    let heard!: Focus;
     const hasArrived = async () => {
-      const { focusId, focus } = await listen();
-      return focusId !== before.focusId && !focus.includes('Loading');
+      heard = await listen();
+      return heard.focusId !== focusId && !heard.focus.includes('Loading');
     };
     await expect.poll(hasArrived, { message: key }).toBe(true);
+    return heard;
   }
 
   /** Returns how often the key was pressed. */
   async function moveUntil(key: string, test: (heard: Heard) => boolean): Promise<number> {
+    let heard = await listen();
     let presses = 0;
-    for (; !test(await listen()); presses++) {
+    for (; !test(heard); presses++) {
       expect(presses, `${key} until ${test}`).toBeLessThan(30);
-      await move(key);
+      heard = await move(key, heard);
     }
     return presses;
   }

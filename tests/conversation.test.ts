@@ -359,7 +359,7 @@ it('is heard, answered and tidied up by keys alone', async () => {
     /🌸 Sticker/,
     /Voice message, 0:07/,
     /Video message, 0:05/,
-    /GIF|Loading Animation/,
+    /GIF/,
     /Video.* What do you think\?/,
   ]) {
     await moveUntil('ArrowUp', ({ focus }) => {

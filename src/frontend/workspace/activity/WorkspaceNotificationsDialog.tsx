@@ -106,7 +106,6 @@ function Notifications({ orgId, orgName, isOpen, onClose }: WorkspaceNotificatio
           Workspace Notifications
         </>
       }
-      description={`What has changed in ${names.orgName}`}
       closeLabel="Close notifications"
       onClose={onClose}
     >

@@ -71,6 +71,7 @@ export function TranscribeButton({ visible, state, expanded, onButtonClick }: Vo
   return (
     <IconButton
       size="sm"
+      className={styles.transcribe}
       aria-label="Transcribe voice message"
       aria-expanded={expanded}
       active={expanded}

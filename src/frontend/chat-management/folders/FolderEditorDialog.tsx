@@ -142,7 +142,7 @@ export function FolderEditorDialog({
         description={texts.description}
         error={save.error}
         busy={save.busy || isLoadingFolderData}
-        holdWhileBusy={save.busy}
+        holdWhileBusy={save.busy || undefined}
         onClose={onClose}
         onSubmit={submit}
         submitLabel={texts.submit}

@@ -137,15 +137,13 @@ export function ManageGroupView({ group, onOpenSettings, onDelete, onClose }: Ma
                   onClick={() => onOpenSettings(view)}
                 />
               ))}
+              {card === 'people' && capabilities.isOwner && (
+                <SettingsRow destructive icon={<Delete />} label="Delete Group" onClick={onDelete} />
+              )}
             </SettingsCard>
           )
         );
       })}
-      {capabilities.isOwner && (
-        <SettingsCard>
-          <SettingsRow destructive icon={<Delete />} label="Delete Group" onClick={onDelete} />
-        </SettingsCard>
-      )}
     </Panel>
   );
 }

@@ -131,14 +131,16 @@ export function GroupTypeView(props: SettingsViewProps) {
       {shownLink && !links.revoked.includes(shownLink) && (
         <GroupLink link={shownLink} isPublic={isPublic} actions={links} />
       )}
-      <SettingsCard>
-        {isPublic && !isChannel && (
+      {isPublic && !isChannel && (
+        <SettingsCard>
           <SwitchRow
             label="Approve new members"
             checked={values.approveNewMembers}
             onChange={(approveNewMembers) => change({ approveNewMembers })}
           />
-        )}
+        </SettingsCard>
+      )}
+      <SettingsCard>
         <SwitchRow
           label="Restrict saving content"
           checked={values?.protectedContent === true}

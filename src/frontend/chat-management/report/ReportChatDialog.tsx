@@ -37,7 +37,13 @@ function Report({ chatId, messageIds, onClose }: Required<ReportChatDialogProps>
       onSubmit={step.kind === 'text' ? () => flow.submitDetails(step.optionId) : undefined}
       submitLabel="Report"
       cancelLabel={null}
-      actions={endings[step.kind] && <Button onClick={() => onClose()}>{endings[step.kind]}</Button>}
+      actions={
+        endings[step.kind] && (
+          <Button variant={step.kind === 'error' ? 'secondary' : 'primary'} onClick={() => onClose()}>
+            {endings[step.kind]}
+          </Button>
+        )
+      }
     >
       {step.kind === 'loading' && <EmptyState compact tone="loading" title="Loading..." />}
       {step.kind === 'options' && (

@@ -89,6 +89,7 @@ export function WorkspaceSwitcherMenu({
       trigger={trigger}
       label="Switch organization"
       align="start"
+      sideOffset={8}
       open={open}
       onOpenChange={setOpen}
       className={styles.menu}

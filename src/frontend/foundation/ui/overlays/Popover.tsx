@@ -15,6 +15,8 @@ export interface PopoverProps {
   onOpenChange?: (open: boolean) => void;
   side?: 'top' | 'right' | 'bottom' | 'left';
   align?: 'start' | 'center' | 'end';
+  /** The distance to the trigger, in pixels. */
+  sideOffset?: number;
   className?: string;
   children?: ReactNode;
 }
@@ -27,6 +29,7 @@ export function Popover({
   onOpenChange,
   side = 'bottom',
   align = 'center',
+  sideOffset = 6,
   className,
   children,
 }: PopoverProps) {
@@ -38,8 +41,8 @@ export function Popover({
           aria-label={label}
           side={side}
           align={align}
-          sideOffset={6}
-          collisionPadding={12}
+          sideOffset={sideOffset}
+          collisionPadding={8}
           onOpenAutoFocus={focusOnOpen}
           onCloseAutoFocus={returnFocusOnClose}
           className={classNames(floating.surface, styles.popover, className)}

@@ -86,7 +86,7 @@ export function TaskRow({ task, isRetryOffered }: TaskRowProps) {
           {task.successCount}/{task.logicalCount} succeeded ·{' '}
           {failed > 0 ? `${failed} failed` : humanizeCode(task.status)}
         </span>
-        {task.attemptCount > 0 && <span>Attempt {task.attemptCount}</span>}
+        <span>Attempt {task.attemptCount}</span>
       </p>
       {task.failedUsers.map(({ userId, userLabel, errorCode, errorMessage }) => (
         <div key={userId} className={styles.outcome}>

@@ -10,6 +10,11 @@ import { newPasswordProblem } from './passwordRules';
 /** The password may have been set: a code that was used also counts as expired when the request is repeated. */
 const UNCLEAR_FAILURES = ['ExpiredCodeException', 'NetworkError', 'NoAnswerError'];
 
+const FAILURE_TEXTS = {
+  request: 'Could not send a reset code to your recovery email. Please try again.',
+  confirmation: 'Could not reset your password. Check the code and try again.',
+};
+
 /** Resets the Zulvo password with a code sent to the recovery address, as a branch of the account stage. */
 export class PasswordReset {
   constructor(private readonly flow: FlowContext) {}
@@ -36,7 +41,7 @@ export class PasswordReset {
         newPassword: '',
         newPasswordConfirm: '',
       });
-    }, this.explain('Could not send a reset code to your recovery email. Please try again.'));
+    }, this.explain('request'));
   };
 
   submitNewPassword = async (): Promise<void> => {
@@ -65,13 +70,13 @@ export class PasswordReset {
       );
       this.backToSignIn();
       set({ successMessage: 'Password reset. Sign in with your new Zulvo password.' });
-    }, this.explain('Could not reset your password. Check the code and try again.'));
+    }, this.explain('confirmation'));
   };
 
-  private explain(fallback: string): (error: unknown) => void {
+  private explain(step: keyof typeof FAILURE_TEXTS): (error: unknown) => void {
     return (error) => {
-      logFailure('Password reset failed:', error);
-      this.flow.set({ flowError: authErrorMessage(error, fallback) });
+      logFailure(`Password reset ${step} failed:`, error);
+      this.flow.set({ flowError: authErrorMessage(error, FAILURE_TEXTS[step]) });
     };
   }
 }

@@ -78,7 +78,7 @@ function ProductRow({ product }: { product: (typeof products)[number] }) {
         {product.symbol[0]}
       </span>
       <div className={styles.grows}>
-        <Text variant="body-small" weight="semibold" truncate>
+        <Text variant="body-small" weight="semibold">
           {product.name}
         </Text>
         <Text variant="caption" color="tertiary">

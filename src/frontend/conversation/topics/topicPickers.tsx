@@ -4,7 +4,7 @@ import type { ForumTopicRow } from '../../../shared/telegram-records';
 import { Edit } from '../../foundation/icons';
 import { useClock } from '../../foundation/kit';
 import { composerDraftKey, useComposerDraftsStore } from '../../foundation/stores';
-import { ButtonGrid, Gap, isGone, rowListProps, useSteadyList } from '../../foundation/ui';
+import { ButtonGrid, FittedName, Gap, isGone, rowListProps, useSteadyList } from '../../foundation/ui';
 import { topicIconColorHex } from '../../telegram/preferences';
 import { TopicContextMenu } from './TopicContextMenu';
 import { TopicIcon, TopicMarks } from './TopicMarks';
@@ -153,7 +153,7 @@ function RowContent({ topic, isChatMuted }: Pick<TopicProps, 'topic' | 'isChatMu
       <TopicIcon color={topic.iconColor} />
       <span className={styles.lines}>
         <span className={styles.line}>
-          <bdi className={styles.name}>{topicName(topic)}</bdi>
+          <FittedName className={styles.name} name={topicName(topic)} />
           <span className={styles.time}>{time}</span>
         </span>
         <span className={styles.line}>

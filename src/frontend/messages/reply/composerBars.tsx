@@ -1,6 +1,6 @@
 import type { ReactNode } from 'react';
 import type * as Td from 'tdlib-types';
-import { Close, Edit, Reply } from '../../foundation/icons';
+import { Close, Edit } from '../../foundation/icons';
 import styles from './composerBars.module.css';
 import { ReplyPreview } from './ReplyPreview';
 
@@ -15,7 +15,7 @@ interface ComposerReplyBarProps {
 /** Shown above the composer while the user replies. */
 export function ComposerReplyBar({ replyMessage, isMissing, onCancel }: ComposerReplyBarProps) {
   return (
-    <Bar icon={<Reply size={20} />} closeTitle="Cancel reply" onClose={onCancel}>
+    <Bar closeTitle="Cancel reply" onClose={onCancel}>
       <ReplyPreview replyMessage={replyMessage} isMissing={isMissing} fullWidth isAnnounced />
     </Bar>
   );
@@ -24,7 +24,7 @@ export function ComposerReplyBar({ replyMessage, isMissing, onCancel }: Composer
 /** Shown above the composer while a sent message is edited. */
 export function EditMessageBar({ text, onEditCancel }: { text: string; onEditCancel(): void }) {
   return (
-    <Bar icon={<Edit size={20} />} closeTitle="Cancel editing" onClose={onEditCancel}>
+    <Bar isEdit closeTitle="Cancel editing" onClose={onEditCancel}>
       <div className={styles.lines}>
         <span className={styles.heading}>Edit message</span>
         <span className={styles.text} dir="auto">
@@ -45,7 +45,7 @@ interface WaitingTextBarProps {
 /** An unfinished text that the composer does not show now; a click continues it. */
 export function WaitingTextBar({ heading, text, onContinue, onDiscard }: WaitingTextBarProps) {
   return (
-    <Bar icon={<Edit size={20} />} closeTitle="Discard" onClose={onDiscard}>
+    <Bar isEdit closeTitle="Discard" onClose={onDiscard}>
       <button type="button" className={styles.lines} onClick={() => onContinue()}>
         <span className={styles.heading}>{heading}</span>
         <span className={styles.text} dir="auto">
@@ -56,10 +56,10 @@ export function WaitingTextBar({ heading, text, onContinue, onDiscard }: Waiting
   );
 }
 
-function Bar(props: { icon: ReactNode; closeTitle: string; onClose(): void; children: ReactNode }) {
+function Bar(props: { isEdit?: boolean; closeTitle: string; onClose(): void; children: ReactNode }) {
   return (
     <div className={styles.bar}>
-      <span className={styles.icon}>{props.icon}</span>
+      {props.isEdit && <Edit size={20} className={styles.icon} />}
       {props.children}
       <button
         type="button"

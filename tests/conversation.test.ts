@@ -510,13 +510,16 @@ it('finds a message by its text, and shows what is pinned', async () => {
   await pane().getByTitle('Pinned messages').getByText('A quokka came by').waitFor();
 });
 
-it('closes the calendar before the search, and says so when a chosen day has no messages', async () => {
+it('ends the search by Escape in its field, and says so when a chosen day has no messages', async () => {
   const today = pane().locator('[aria-current="date"]');
   await button('Search').click();
   await button('Jump to date').click();
-  await today.waitFor();
-  await app.page.keyboard.press('Escape');
+  await today.press('Escape');
   await today.waitFor({ state: 'detached' });
+  await button('Jump to date').click();
+  await pane().getByLabel('Search messages').press('Escape');
+  await button('Close search').waitFor({ state: 'detached' });
+  await button('Search').click();
   await button('Jump to date').click();
   app.telegram.fail('getChatMessageByDate', { code: 404, message: 'Not Found' });
   await today.click();

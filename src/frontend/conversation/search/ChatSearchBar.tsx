@@ -110,7 +110,7 @@ function MessageSearch({ search, onPickSender, onClose }: MessageSearchProps) {
     if (event.key !== 'Escape' || event.nativeEvent.isComposing) return;
     // Otherwise the chat would close as well.
     event.preventDefault();
-    if (isDatePickerOpen) search.toggleDatePicker();
+    if (isDatePickerOpen && event.target !== field.current) search.toggleDatePicker();
     else onClose();
   }
 

@@ -6,7 +6,6 @@ import {
   type PointerEvent as ReactPointerEvent,
   type SyntheticEvent,
 } from 'react';
-import { ChevronRight } from '../../icons';
 import { classNames } from '../classNames';
 import { TEXT_FIELD } from '../focus/keyStops';
 import { findReturnPath } from '../focus/returnPath';
@@ -156,8 +155,8 @@ function SubMenu({
     <kit.Sub>
       <kit.SubTrigger disabled={item.disabled} aria-label={item.ariaLabel} className={itemClass(item)}>
         <ItemContent item={item} />
-        <span className={styles.subMenuArrow}>
-          <ChevronRight size={14} />
+        <span className={styles.subMenuArrow} aria-hidden="true">
+          ▸
         </span>
       </kit.SubTrigger>
       <kit.Portal>

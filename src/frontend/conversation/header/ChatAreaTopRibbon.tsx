@@ -1,4 +1,3 @@
-import { AvatarTelegram } from '../../foundation/avatars';
 import { ArrowLeft, Search } from '../../foundation/icons';
 import { IconButton } from '../../foundation/ui';
 import { isChatMuted } from '../../telegram/data';
@@ -22,24 +21,19 @@ export function ChatAreaTopRibbon({ forum, onBack, onSearchClick, ...menu }: Cha
   const statusLine = useChatStatusLine(chat);
 
   const title = (
-    <>
-      <span className={styles.avatar} aria-hidden="true">
-        <AvatarTelegram chat={chat} size={36} />
+    <span className={styles.lines}>
+      <span className={styles.titleLine}>
+        <bdi className={styles.title}>{chat.title}</bdi>
+        <PremiumBadge user={user} size={18} />
+        {topic && (
+          <>
+            <span className={styles.topic}># {topicName(topic)}</span>
+            <TopicStatusIcons topic={topic} isChatMuted={isChatMuted(chat)} />
+          </>
+        )}
       </span>
-      <span className={styles.lines}>
-        <span className={styles.titleLine}>
-          <bdi className={styles.title}>{chat.title}</bdi>
-          <PremiumBadge user={user} size={18} />
-          {topic && (
-            <>
-              <span className={styles.topic}># {topicName(topic)}</span>
-              <TopicStatusIcons topic={topic} isChatMuted={isChatMuted(chat)} />
-            </>
-          )}
-        </span>
-        {statusLine}
-      </span>
-    </>
+      {statusLine}
+    </span>
   );
 
   return (

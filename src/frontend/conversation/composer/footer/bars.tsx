@@ -1,6 +1,6 @@
 import { useRef, useState } from 'react';
 import type * as Td from 'tdlib-types';
-import { Close, Lock } from '../../../foundation/icons';
+import { Close } from '../../../foundation/icons';
 import { logFailureAs } from '../../../foundation/observability';
 import { Button } from '../../../foundation/ui';
 import { setSenderBlockList } from '../../../telegram/data';
@@ -72,12 +72,7 @@ export function BlockedNotice({ userId }: { userId: number }) {
 }
 
 export function CannotSendNotice() {
-  return (
-    <p className={styles.notice}>
-      <Lock size={16} />
-      You can't send messages in this group
-    </p>
-  );
+  return <p className={styles.notice}>You can't send messages in this group</p>;
 }
 
 export interface ReplyKeyboard {

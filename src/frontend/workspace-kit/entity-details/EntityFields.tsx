@@ -31,6 +31,7 @@ export function EntityAvatar({ form, pictureAlt }: FormProps & { pictureAlt: str
     <AvatarTile
       organization={{ name, avatarType, avatarColor, avatarIcon }}
       size={PREVIEW_PX}
+      className={styles.preview}
       pictureUrl={form.pictureUrl}
       pictureAlt={pictureAlt}
     />

@@ -13,7 +13,7 @@ export interface CreateGroupChatDialogProps extends Pick<AddMembersPickerProps, 
   destination: string;
   /** The title of the first step. */
   title: string;
-  /** Shown below that title. */
+  /** What that step is for, for screen readers. */
   description?: string;
   /** Not called again after it has succeeded. */
   onCreate(name: string, description: string): Promise<CreatedChat>;

@@ -1,11 +1,11 @@
-import { Alert, Dialog } from '../../foundation/ui';
+import { Alert, Dialog, SpokenText } from '../../foundation/ui';
 import { AvatarChoices, EntityAvatar, EntityNameField } from './EntityFields';
 import { type EntityDetailsOptions, useEntityDetailsForm } from './useEntityDetailsForm';
 
 interface EntityDetailsDialogProps extends EntityDetailsOptions {
   onCancel(): void;
   titleOverride?: string;
-  /** Shown below the title when creating. */
+  /** For screen readers, when creating. */
   description?: string;
   submitLabel?: string;
 }
@@ -46,7 +46,7 @@ export function EntityDetailsDialog({
         </>
       }
       title={titleOverride ?? (isEdit ? heading.edit : heading.create)}
-      description={isEdit ? heading.editSubtitle : description}
+      description={isEdit ? heading.editSubtitle : description && <SpokenText>{description}</SpokenText>}
       busy={options.isLoading}
       busyLabel="Saving..."
       submitLabel={submitLabel}

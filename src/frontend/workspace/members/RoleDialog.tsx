@@ -1,7 +1,6 @@
-import { VisuallyHidden } from 'radix-ui';
 import type * as Td from 'tdlib-types';
 import { Check, ChevronRight } from '../../foundation/icons';
-import { Badge, Dialog, Separator, Tooltip } from '../../foundation/ui';
+import { Badge, Dialog, Separator, SpokenText, Tooltip } from '../../foundation/ui';
 import { roleLabel } from '../../workspace-kit/permissions';
 import styles from './members.module.css';
 import { PersonLine } from './PersonLine';
@@ -40,11 +39,19 @@ export function RoleDialog({ userId, user, shownRole, choices, onClose }: RoleDi
   return (
     <Dialog
       isOpen
-      title="Manage Roles"
-      description={<VisuallyHidden.Root>Change the role for this user</VisuallyHidden.Root>}
+      aboveTitle={
+        <PersonLine
+          user={user}
+          size={48}
+          name={memberDisplayName(user)}
+          handle={memberHandle(user, userId)}
+        />
+      }
+      title={<SpokenText>Manage Roles</SpokenText>}
+      description={<SpokenText>Change the role for this user</SpokenText>}
+      className={styles.underPerson}
       onClose={onClose}
     >
-      <PersonLine user={user} size={48} name={memberDisplayName(user)} handle={memberHandle(user, userId)} />
       <Separator />
       <div className={styles.options}>
         {roles.map((role) => {

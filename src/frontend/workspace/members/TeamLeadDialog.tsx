@@ -13,7 +13,7 @@ import {
   useOrganizationsStore,
   useRoleOverlayStore,
 } from '../../foundation/stores';
-import { Alert, Button, classNames, Dialog, EmptyState } from '../../foundation/ui';
+import { Alert, Button, classNames, Dialog, EmptyState, SpokenText } from '../../foundation/ui';
 import { workspaceClient } from '../../workspace-kit/client';
 import { useWorkspaceRead } from '../common';
 import { useMarks } from './memberCommands';
@@ -108,7 +108,11 @@ export function TeamLeadDialog({ orgId, contextKey, userId, onClose }: TeamLeadD
       isOpen
       holdWhileBusy
       title="Subgroups"
-      description="Choose subgroups in which to assign Team Lead. People will be added where needed."
+      description={
+        <SpokenText>
+          Choose subgroups in which to assign Team Lead. People will be added where needed.
+        </SpokenText>
+      }
       submitLabel="Assign Team Lead"
       busyLabel="Assigning..."
       busy={busy}

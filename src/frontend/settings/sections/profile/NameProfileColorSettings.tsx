@@ -4,7 +4,7 @@ import { fullName } from '../../../foundation/format';
 import { useAsyncAction } from '../../../foundation/kit';
 import { logged } from '../../../foundation/observability';
 import { useAccentColorsStore } from '../../../foundation/stores';
-import { classNames, Dialog, SettingsRow } from '../../../foundation/ui';
+import { classNames, Dialog, SettingsRow, SpokenText } from '../../../foundation/ui';
 import { accentBackground, accentColorOf, accentColorsOf } from '../../../telegram/preferences';
 import { SAVE_FAILED } from '../common/reading';
 import common from '../common/sections.module.css';
@@ -32,7 +32,7 @@ export function NameProfileColorSettings({ user }: { user: Td.user }) {
       <Dialog
         isOpen={isOpen}
         title="Name Color"
-        description="Choose your name color"
+        description={<SpokenText>Choose your name color</SpokenText>}
         error={save.error}
         onClose={() => setIsOpen(false)}
       >

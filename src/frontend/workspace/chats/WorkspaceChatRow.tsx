@@ -164,15 +164,17 @@ export const WorkspaceChatRow = memo(function WorkspaceChatRow({
                 {preview.text}
               </p>
             )}
-            {chat.last_message && (
-              <span className={styles.time}>
-                <ListDate date={chat.last_message.date} />
-              </span>
-            )}
-            {Boolean(item.unreadCount) && <Badge size="sm">{item.unreadCount}</Badge>}
           </div>
         </div>
-        {menu}
+        <div className={styles.side}>
+          <span className={styles.time}>
+            {chat.last_message && <ListDate date={chat.last_message.date} />}
+          </span>
+          {menu}
+          <span className={styles.count}>
+            {Boolean(item.unreadCount) && <Badge size="sm">{item.unreadCount}</Badge>}
+          </span>
+        </div>
       </Card>
     </BusyCardOverlay>
   );

@@ -56,20 +56,20 @@ export function MemberCard({
     >
       {user ? <AvatarTelegram user={user} size={64} /> : <span className={styles.unknown} />}
       <div className={styles.person}>
-        <div className={styles.nameRow}>
-          <h3 className={styles.name} dir="auto" title={name}>
-            {name}
-          </h3>
-          <PremiumBadge user={user} size={20} />
-        </div>
-        <div className={styles.nameRow}>
-          <p className={styles.handle}>{memberHandle(user, userId)}</p>
+        <div className={styles.headline}>
+          <div className={styles.nameRow}>
+            <h3 className={styles.name} dir="auto" title={name}>
+              {name}
+            </h3>
+            <PremiumBadge user={user} size={20} />
+          </div>
           {invitationStatus !== 'accepted' && (
             <Badge variant="warning" size="sm">
               {invitationStatus === 'pending' ? 'Pending' : 'Declined'}
             </Badge>
           )}
         </div>
+        <p className={styles.handle}>{memberHandle(user, userId)}</p>
       </div>
       <div className={styles.controls}>
         {icon &&

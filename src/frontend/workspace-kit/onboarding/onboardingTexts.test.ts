@@ -4,7 +4,7 @@ import { addChatsFailureSummary, loadEstimate } from './onboardingTexts';
 it.each([
   [41, 3, ' Up to 9 Telegram requests (roughly 1 minute at normal pacing).'],
   [20, 61, ' Up to 61 Telegram requests (roughly 2 minutes at normal pacing).'],
-  [1, 1, ' Up to 1 Telegram request (roughly 1 minute at normal pacing).'],
+  [1, 1, ' Up to 1 Telegram requests (roughly 1 minute at normal pacing).'],
   [0, 3, ''],
 ])('estimates %i members in %i chats', (members, chats, text) => {
   expect(loadEstimate(members, chats)).toBe(text);

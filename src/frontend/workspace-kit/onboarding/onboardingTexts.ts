@@ -55,6 +55,5 @@ export function loadEstimate(memberCount: number, chatCount: number): string {
   const requests = Math.ceil(memberCount / USERS_PER_REQUEST) * chatCount;
   if (requests === 0) return '';
   const minutes = formatCount(Math.ceil(requests / REQUESTS_PER_MINUTE), 'minute');
-  const noun = requests === 1 ? 'request' : 'requests';
-  return ` Up to ${requests.toLocaleString()} Telegram ${noun} (roughly ${minutes} at normal pacing).`;
+  return ` Up to ${requests.toLocaleString()} Telegram requests (roughly ${minutes} at normal pacing).`;
 }

@@ -19,6 +19,7 @@ import {
   PasswordInput,
   SettingsCard,
   SettingsRow,
+  SpokenText,
 } from '../../../foundation/ui';
 import { reauthenticateWithPassword } from '../../../workspace-kit/privileged';
 import styles from '../common/sections.module.css';
@@ -48,7 +49,10 @@ export function DeleteAccountSection() {
   const mayDelete = Boolean(eligibility?.eligible) && !checking;
   return (
     <>
-      <SettingsCard title="Delete account" footnote="Permanently delete your Zulvo account">
+      <SettingsCard
+        title="Delete account"
+        action={<span className={styles.note}>Permanently delete your Zulvo account</span>}
+      >
         <SettingsRow
           destructive
           icon={<Delete />}
@@ -58,7 +62,8 @@ export function DeleteAccountSection() {
       </SettingsCard>
       <Awaited isLoading={!eligibility} />
       {blocking.length > 0 && (
-        <SettingsCard footnote="In order to delete your account, you must first transfer ownership of all workspaces that you own.">
+        <SettingsCard>
+          <SettingsRow label="In order to delete your account, you must first transfer ownership of all workspaces that you own." />
           {blocking.map(({ id, name }) => (
             <SettingsRow key={id} label={name} value="Manage ownership" onClick={() => manageOwnership(id)} />
           ))}
@@ -129,7 +134,7 @@ function DeleteAccountDialog({ mayDelete, onBlocked, onClose }: DeleteAccountDia
       isOpen
       holdWhileBusy
       title="Delete Zulvo account?"
-      description="Confirm permanent account deletion"
+      description={<SpokenText>Confirm permanent account deletion</SpokenText>}
       onClose={() => isRequested || onClose()}
       onSubmit={deletion.run}
       submitVariant="danger"

@@ -57,7 +57,7 @@ export interface SettingsRowProps extends RowTexts {
   /** Whether a button row shows an arrow; by default it does unless it is destructive. */
   chevron?: boolean;
   destructive?: boolean;
-  /** The control at the row's end. */
+  /** A control at the row's end, or marks before the value. */
   children?: ReactNode;
 }
 
@@ -82,8 +82,8 @@ export function SettingsRow({
   const content = (
     <>
       <Texts icon={icon} label={label} description={description} />
-      {value !== undefined && <span className={styles.value}>{value}</span>}
       {children}
+      {value !== undefined && <span className={styles.value}>{value}</span>}
     </>
   );
   if (!onClick) return <div className={classes}>{content}</div>;

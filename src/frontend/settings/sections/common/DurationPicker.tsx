@@ -41,6 +41,7 @@ function OpenPicker<Value extends string | number>(props: DurationPickerProps<Va
       onSubmit={save.run}
       submitLabel={props.saveLabel}
       busyLabel="Saving..."
+      cancelLabel={null}
       busy={save.busy}
       error={save.error}
     >

@@ -50,6 +50,7 @@ export function AutoDownloadMediaDialog({ media, current, onClose, onSaved }: Au
       onClose={onClose}
       onSubmit={save.run}
       busyLabel="Saving..."
+      cancelLabel={null}
       busy={save.busy}
       error={save.error}
     >

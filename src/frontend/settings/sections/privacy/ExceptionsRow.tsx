@@ -64,6 +64,7 @@ function ContactSelectorDialog({ title, selectedIds, onSaved, onClose }: Selecti
       onClose={onClose}
       onSubmit={save}
       submitLabel={`Save (${selected.size})`}
+      cancelLabel={null}
       error={contacts.error ? 'Failed to load contacts.' : null}
     >
       <SearchBar fullWidth placeholder="Search contacts" value={query} onSearch={setQuery} />

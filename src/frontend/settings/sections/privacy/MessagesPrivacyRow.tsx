@@ -99,6 +99,7 @@ function MessagesPrivacyDialog({ state, unpaidRules, onSave, onClose }: Messages
       onClose={onClose}
       onSubmit={submit}
       busyLabel="Saving..."
+      cancelLabel={null}
       busy={save.busy}
       error={save.error}
     >

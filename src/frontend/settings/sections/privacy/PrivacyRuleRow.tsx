@@ -95,6 +95,7 @@ function PrivacyRulePicker({ item, stored, onSaved, onClose }: PrivacyRulePicker
       onClose={onClose}
       onSubmit={save.run}
       busyLabel="Saving..."
+      cancelLabel={null}
       busy={save.busy}
       error={save.error}
     >

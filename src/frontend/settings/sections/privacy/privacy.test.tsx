@@ -196,7 +196,7 @@ describe('who may write', () => {
 
   it('leaves alone what another device has changed since, and shows it', async () => {
     await openMessages(0);
-    await press('Cancel');
+    await press('Close');
     const { promise, resolve } = deferred<Td.newChatPrivacySettings>();
     bridge.answerTelegram('getNewChatPrivacySettings', () => promise);
     await open('Messages');
@@ -222,7 +222,7 @@ describe('who may write', () => {
     });
     await press('Save');
     await screen.findByText('Failed to save. Try again.');
-    await press('Cancel');
+    await press('Close');
     await shows('Messages', '⭐ 10');
   });
 

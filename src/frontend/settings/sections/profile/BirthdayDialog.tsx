@@ -59,6 +59,7 @@ export function BirthdayDialog({ initial, onSaved, onClose }: BirthdayDialogProp
       onClose={onClose}
       onSubmit={() => (chosen || !initial ? save.run(date) : onClose())}
       busyLabel="Saving..."
+      cancelLabel={null}
       busy={save.busy}
       error={save.error}
       actions={

@@ -30,13 +30,13 @@ export { keyStops, LIST_ROW, TEXT_FIELD } from './focus/keyStops';
 export { guardRestingPointer } from './focus/restingPointer';
 export {
   findReturnPath,
+  focusAfterDialog,
   focusFirst,
-  isSlip,
-  leaveText,
   returnFocus,
   returnFocusOnClose,
 } from './focus/returnPath';
 export { firstResult, focusRow, leaveBackwards, reachResults, rowListProps, rowStepOf } from './focus/rows';
+export { isSlip, leaveText } from './focus/textInUse';
 export { useFocusSuccession } from './focus/useFocusSuccession';
 export { useFocusWhen } from './focus/useFocusWhen';
 export { asGone, Gap, isGone, keepOrder, showOutcome, useSteadyList } from './focus/useSteadyList';

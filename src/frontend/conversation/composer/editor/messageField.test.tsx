@@ -1,8 +1,9 @@
-import { cleanup, render, screen } from '@testing-library/react';
+import { act, cleanup, render, screen } from '@testing-library/react';
 import userEvent from '@testing-library/user-event';
 import { useRef, useState } from 'react';
 import { afterEach, beforeEach, expect, it } from 'vitest';
-import { useMessageField, useWritingFocus } from './messageField';
+import { Dialog } from '../../../foundation/ui';
+import { focusMessageFieldSoon, useMessageField, useWritingFocus } from './messageField';
 
 function Conversation() {
   const area = useRef<HTMLElement>(null);
@@ -63,6 +64,27 @@ it.each([
   await user.keyboard('at six');
   expect(field('Message').value).toBe('See youat six');
   expect(screen.getByRole('status').textContent).toBe(presses);
+});
+
+it('leaves a half-typed name where it is, and the name typed over the chat in its dialog', async () => {
+  await user.type(field('Elsewhere'), 'Sa');
+  await user.click(button('Like'));
+  await user.keyboard('ra');
+  expect([field('Elsewhere').value, field('Message').value]).toEqual(['Sara', '']);
+
+  const dialog = (isOpen: boolean) => (
+    <Dialog isOpen={isOpen} title="New group" onClose={() => {}}>
+      <input aria-label="Name" />
+    </Dialog>
+  );
+  const { rerender } = render(dialog(true));
+  const nextTurn = () => act(() => new Promise((resolve) => setTimeout(resolve)));
+  focusMessageFieldSoon(); // a notification has opened the chat
+  await nextTurn();
+  expect(document.activeElement).toBe(field('Name'));
+  rerender(dialog(false));
+  await nextTurn();
+  expect(document.activeElement).toBe(field('Message'));
 });
 
 it('leaves letters to other text fields, and keys to a control that was reached by keyboard', async () => {

@@ -1,8 +1,8 @@
 import { type RefObject, useEffect, useEffectEvent, useLayoutEffect } from 'react';
-import { TEXT_FIELD } from '../../../foundation/ui';
+import { focusAfterDialog, leaveText, TEXT_FIELD } from '../../../foundation/ui';
 
 interface MessageField {
-  element: Element;
+  element: HTMLElement;
   focus(): void;
 }
 
@@ -13,7 +13,7 @@ const PRESSABLE = 'button, summary, a[href], [role="button"]';
 const RIGHT_BUTTON = 2;
 
 /** Makes an element the place where the next letter typed in the conversation belongs, while it is on screen. */
-export function useMessageField(element: RefObject<Element | null>, focus: () => void): void {
+export function useMessageField(element: RefObject<HTMLElement | null>, focus: () => void): void {
   const takeFocus = useEffectEvent(focus);
   // In a layout effect, so that the field is known before a lost focus is restored.
   useLayoutEffect(() => {
@@ -23,11 +23,12 @@ export function useMessageField(element: RefObject<Element | null>, focus: () =>
   }, [element]);
 }
 
-/** Focuses the message field on screen; returns false if there is none, or a dialog covers it. */
+/** Focuses the message field on screen; returns false if there is none, or a dialog covers it for now. */
 function focusMessageField(): boolean {
-  const field = [...fields].find(({ element }) => !element.closest('[inert], [aria-hidden="true"]'));
-  field?.focus();
-  return field !== undefined;
+  const field = [...fields].find(({ element }) => !element.closest('[inert]'));
+  if (!field || focusAfterDialog(field.element)) return false;
+  field.focus();
+  return true;
 }
 
 /** Focuses it once the menu or dialog that led here has restored the previous focus. The returned function cancels it. */
@@ -56,9 +57,10 @@ export function useWritingFocus(conversation: RefObject<HTMLElement | null>): vo
       (event) => {
         const target = event.target as Element;
         const isPress = event.button === RIGHT_BUTTON || target.closest(PRESSABLE);
-        if (!isPress || target.closest(TEXT_FIELD)) return;
-        const { activeElement } = document;
-        const isWriting = area.contains(activeElement) && activeElement!.matches(TEXT_FIELD);
+        if (target.closest(TEXT_FIELD)) return;
+        if (!isPress) return leaveText(); // whoever presses a message means the conversation
+        const focused = document.activeElement as HTMLInputElement;
+        const isWriting = focused.matches(TEXT_FIELD) && (area.contains(focused) || focused.value !== '');
         // Focusing a field would clear the selected text of a message.
         const isSelecting = getSelection()?.type === 'Range';
         if (isWriting || isSelecting || focusMessageField()) event.preventDefault();

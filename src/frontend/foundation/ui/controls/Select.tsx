@@ -1,9 +1,12 @@
 import { Select as Kit } from 'radix-ui';
-import { useRef } from 'react';
+import { type KeyboardEvent, useRef, useState } from 'react';
+import { flushSync } from 'react-dom';
 import { CaretDown } from '../../icons';
 import { CheckMark } from '../CheckMark';
 import { classNames } from '../classNames';
+import { isTyping } from '../focus/keyStops';
 import { returnFocus } from '../focus/returnPath';
+import { textInUse } from '../focus/textInUse';
 import floating from '../overlays/floating.module.css';
 import styles from './Select.module.css';
 
@@ -40,8 +43,17 @@ export function Select<Value extends string>({
   className,
 }: SelectProps<Value>) {
   const trigger = useRef<HTMLButtonElement>(null);
+  const [isOpen, setOpen] = useState(false);
+  /** No letter of a text that somebody is writing picks an option. */
+  const leadOn = (event: KeyboardEvent) => {
+    const text = isTyping(event.nativeEvent) && textInUse();
+    if (!text) return;
+    event.stopPropagation();
+    flushSync(() => setOpen(false)); // the open list would take the focus back
+    text.focus({ preventScroll: true });
+  };
   return (
-    <Kit.Root value={value} onValueChange={onChange} disabled={disabled}>
+    <Kit.Root open={isOpen} onOpenChange={setOpen} value={value} onValueChange={onChange} disabled={disabled}>
       <Kit.Trigger
         ref={trigger}
         id={id}
@@ -59,9 +71,10 @@ export function Select<Value extends string>({
           position="popper"
           sideOffset={6}
           collisionPadding={12}
+          onKeyDownCapture={leadOn}
           onCloseAutoFocus={(event) => {
             event.preventDefault();
-            returnFocus([trigger.current!]);
+            returnFocus([textInUse() ?? trigger.current!]);
           }}
           className={classNames(floating.surface, styles.list)}
         >

@@ -5,6 +5,7 @@ import { Button } from './Button';
 import { Checkbox } from './Checkbox';
 import { FieldInput } from './FieldInput';
 import { IconButton } from './IconButton';
+import { PasswordInput } from './PasswordInput';
 import { SearchBar } from './SearchBar';
 import { Toggle } from './Toggle';
 
@@ -67,6 +68,21 @@ describe('IconButton', () => {
     rerender(<IconButton>icon</IconButton>);
     expect(shown()).toBe('icon');
   });
+});
+
+it('leads Tab from a password to its repetition, and back to the eye of the first', async () => {
+  render(
+    <>
+      <PasswordInput label="Password" />
+      <PasswordInput label="Repeat" toggleName="repetition" />
+    </>,
+  );
+  const user = userEvent.setup();
+  await user.type(screen.getByLabelText('Password'), 'secret');
+  await user.tab();
+  expect(document.activeElement).toBe(screen.getByLabelText('Repeat'));
+  await user.tab({ shift: true });
+  expect(document.activeElement).toBe(screen.getByRole('button', { name: 'Show password' }));
 });
 
 describe('SearchBar', () => {

@@ -16,3 +16,11 @@ export function keyStops(container: Element): HTMLElement[] {
     (element) => (element.tabIndex >= 0 || element.matches(LIST_ROW)) && !element.matches(':disabled'),
   );
 }
+
+/** The dialog on top, which blocks the rest of the page. */
+export const openDialog = () => [...document.querySelectorAll('[aria-modal="true"]')].at(-1);
+
+const EDITING_KEYS = new Set(['Backspace', 'Delete', 'Process']);
+/** Whether a key changes the text that has the focus. */
+export const isTyping = ({ key, ctrlKey, metaKey, altKey }: KeyboardEvent): boolean =>
+  (key.length === 1 && !ctrlKey && !metaKey && !altKey) || EDITING_KEYS.has(key);

@@ -20,6 +20,16 @@ export function setReturnPath(layer: Element, path: readonly HTMLElement[]): voi
   returnPaths.set(layer, path);
 }
 
+export const returnPathOf = (layer: Element): readonly HTMLElement[] => returnPaths.get(layer) ?? [];
+
+/** Returns whether a dialog covers a part of the page, which then gets the focus when the dialog closes. */
+export function focusAfterDialog(part: HTMLElement): boolean {
+  const dialog = document.querySelector('[aria-modal="true"]');
+  if (!dialog || dialog.contains(part)) return false;
+  returnPaths.set(dialog, [part, ...part.querySelectorAll<HTMLElement>(TEXT_FIELD), ...returnPathOf(dialog)]);
+  return true;
+}
+
 /**
  * Finds the elements that may get the focus after a layer that opens now: the focused element, its neighbours
  * in the same part of the page in case it is removed, and the same for the surrounding layer.
@@ -29,7 +39,7 @@ export function findReturnPath(): readonly HTMLElement[] {
   const layer = lastOutsidePopUps.closest('[aria-modal="true"]');
   const container = lastOutsidePopUps.closest('[aria-modal="true"], main') ?? document.body;
   const neighbours = neighboursOf(lastOutsidePopUps, container);
-  return [lastOutsidePopUps, ...neighbours, ...((layer && returnPaths.get(layer)) ?? [])];
+  return [lastOutsidePopUps, ...neighbours, ...(layer ? returnPathOf(layer) : [])];
 }
 
 /** The elements that the keyboard would reach from here: first those after it, then those before it, nearest first. */
@@ -73,64 +83,6 @@ export function isFocusLost(): boolean {
   const { activeElement } = document;
   return activeElement === document.body || activeElement?.matches('[role="dialog"], [inert] *') === true;
 }
-
-// The browser takes the focus from a text field when a disabled control is pressed, as by the second press of a double
-// click on "Post".
-window.addEventListener(
-  'pointerdown',
-  ({ target }) => {
-    const field = document.activeElement as HTMLElement;
-    if (field.matches(TEXT_FIELD) && (target as Element).closest(':disabled'))
-      setTimeout(() => returnFocus([field]));
-  },
-  true,
-);
-
-const RIGHT_BUTTON = 2;
-const SLIP_PX = 20;
-
-/** Where the mouse was last pressed. */
-let pressedAt = { clientX: 0, clientY: 0 };
-
-/** Whether a drag ends where it began: the hand has slipped during a click. */
-export const isSlip = ({ clientX, clientY }: Pick<MouseEvent, 'clientX' | 'clientY'>): boolean =>
-  Math.hypot(clientX - pressedAt.clientX, clientY - pressedAt.clientY) < SLIP_PX;
-
-/** The text field in which somebody was writing when the mouse was last pressed outside it. */
-let written: HTMLElement | null = null;
-
-/** What has been pressed without getting the focus, until the click has been handled. */
-let pressed: HTMLElement | null = null;
-
-const PRESSABLE = 'button, summary, label, a[href], [role="button"]';
-
-// The next letter belongs to the text, whatever is pressed beside it. Not captured, since tabs act on this event only if
-// its default is not prevented. That would also prevent a drag.
-window.addEventListener('mousedown', (event) => {
-  pressedAt = event;
-  const field = document.activeElement as HTMLElement;
-  const target = event.target as Element;
-  written = field.matches(TEXT_FIELD) && !target.closest(TEXT_FIELD) ? field : null;
-  if (!written || event.defaultPrevented) return;
-  const control = target.closest<HTMLElement>(PRESSABLE);
-  if (event.button !== RIGHT_BUTTON && (!control || target.closest('[draggable="true"]'))) return;
-  event.preventDefault();
-  pressed = control;
-});
-window.addEventListener('mouseup', () => setTimeout(() => (pressed = null)), true);
-
-/** For a press that may lead away from the text: its control gets the focus after all. */
-export function leaveText(): void {
-  pressed?.focus({ preventScroll: true, focusVisible: false });
-}
-
-window.addEventListener(
-  'dragend',
-  (event) => {
-    if (!isSlip(event)) written?.focus({ preventScroll: true });
-  },
-  true,
-);
 
 /** The control that last lost the focus to another one; null once the focus has gone to none. */
 let lastLeft: HTMLElement | null = null;

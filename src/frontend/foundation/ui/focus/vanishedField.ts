@@ -1,15 +1,11 @@
-import { TEXT_FIELD } from './keyStops';
+import { isTyping, TEXT_FIELD } from './keyStops';
 
 /** The longest time between two keys of somebody who has not noticed yet that the field is gone. */
 const TYPING_PAUSE_MS = 1000;
 
 const DIALOG = '[role="dialog"], [role="alertdialog"]';
-const EDITING_KEYS = new Set(['Backspace', 'Delete', 'Process']);
 /** Pressed on the way to a letter. */
 const NEUTRAL_KEYS = new Set(['Shift', 'AltGraph', 'CapsLock', 'Dead']);
-
-const isTyping = ({ key, ctrlKey, metaKey, altKey }: KeyboardEvent): boolean =>
-  (key.length === 1 && !ctrlKey && !metaKey && !altKey) || EDITING_KEYS.has(key);
 
 /** A message may go on in the field that replaces its own, as when its chat moves. */
 const MESSAGE_FIELD = '[contenteditable="true"]';

@@ -1,4 +1,4 @@
-import { keyStops } from '../focus/keyStops';
+import { keyStops, openDialog } from '../focus/keyStops';
 
 /*
  * Notices are outside the open dialog, whose focus trap would keep the keyboard from their buttons. Here Tab
@@ -20,7 +20,7 @@ document.documentElement.addEventListener('focusout', (event) => {
 document.addEventListener(
   'keydown',
   (event) => {
-    const dialog = [...document.querySelectorAll('[aria-modal="true"]')].at(-1);
+    const dialog = openDialog();
     if (event.key !== 'Tab' || !dialog) return;
     const stops = [dialog, ...document.querySelectorAll(NOTICE)].flatMap(keyStops);
     const from = stops.indexOf(document.activeElement as HTMLElement);

@@ -2,7 +2,14 @@ import { Dialog, VisuallyHidden } from 'radix-ui';
 import { type ReactNode, useEffect, useLayoutEffect, useRef, useState } from 'react';
 import { classNames } from '../classNames';
 import { keyStops, TEXT_FIELD } from '../focus/keyStops';
-import { findReturnPath, focusFirst, focusOnOpen, returnFocus, setReturnPath } from '../focus/returnPath';
+import {
+  findReturnPath,
+  focusFirst,
+  focusOnOpen,
+  returnFocus,
+  returnPathOf,
+  setReturnPath,
+} from '../focus/returnPath';
 import styles from './DialogLayer.module.css';
 
 export interface DialogLayerProps {
@@ -102,7 +109,7 @@ function Frame({
       }}
       onCloseAutoFocus={(event) => {
         event.preventDefault();
-        returnFocus(returnPath);
+        returnFocus(returnPathOf(event.currentTarget as Element));
       }}
     >
       {title !== undefined && (

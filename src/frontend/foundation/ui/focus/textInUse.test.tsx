@@ -1,0 +1,87 @@
+import { cleanup, render, screen } from '@testing-library/react';
+import userEvent from '@testing-library/user-event';
+import { useState } from 'react';
+import { afterEach, beforeEach, expect, it } from 'vitest';
+import { Button, Popover, RadioGroup, SearchBar, Select, Slider, Toggle } from '..';
+
+// The simulated document has no layout.
+Object.assign(Element.prototype, { scrollIntoView() {}, hasPointerCapture: () => false });
+
+const CHOICES = [
+  { value: 'all', label: 'Shared' },
+  { value: 'me', label: 'Only me' },
+];
+
+function Form() {
+  const [isOn, setOn] = useState(false);
+  const [reader, setReader] = useState('all');
+  const [place, setPlace] = useState(0);
+  const [search, setSearch] = useState('Ada');
+  return (
+    <>
+      <textarea aria-label="Note" />
+      <Toggle aria-label="Anonymous" checked={isOn} onChange={setOn} />
+      <Button onClick={() => setOn(!isOn)}>Turn</Button>
+      <Select aria-label="Readers" options={CHOICES} value={reader} onChange={setReader} />
+      <RadioGroup aria-label="Readers" options={CHOICES} value={reader} onChange={setReader} />
+      <Slider aria-label="Place" value={place} onChange={setPlace} />
+      <Popover label="Colours" trigger={<Button>Colour</Button>}>
+        <Button>Red</Button>
+      </Popover>
+      <p>Blank</p>
+      <label htmlFor="role">Role</label>
+      <input id="role" />
+      <SearchBar showClearButton value={search} onSearch={setSearch} onClear={() => setSearch('')} />
+    </>
+  );
+}
+
+const user = userEvent.setup();
+const field = (name: string) => screen.getByRole<HTMLInputElement>('textbox', { name });
+const button = (name: string) => screen.getByRole('button', { name });
+const toggle = () => screen.getByRole('switch', { hidden: true });
+const readers = () => screen.getByRole('combobox', { hidden: true });
+
+beforeEach(() => void render(<Form />));
+afterEach(cleanup);
+
+it.each<[string, ...(() => HTMLElement)[]]>([
+  ['a switch', toggle],
+  ['a button', () => button('Turn')],
+  ['an option', () => screen.getByText('Only me')],
+  ['a slider', () => screen.getByRole('slider')],
+  ['a choice', readers, () => screen.getByRole('option', { name: 'Only me' })],
+  ['a list of choices', readers],
+  ['something in a pop-over', () => button('Colour'), () => button('Red')],
+  ['nothing', () => screen.getByText('Blank')],
+])('leaves the next letters to the text after a press on %s', async (_, ...presses) => {
+  await user.type(field('Note'), 'See');
+  for (const control of presses) await user.click(control());
+  const settings = () => [toggle().getAttribute('aria-checked'), readers().textContent];
+  const before = settings();
+  await user.keyboard(' something');
+  expect([field('Note').value, ...settings()]).toEqual(['See something', ...before]);
+});
+
+it('takes a press on a label, or on the cross of a search, for one on its field', async () => {
+  await user.type(field('Note'), 'See');
+  await user.click(screen.getByText('Role'));
+  await user.keyboard('Cook');
+  await user.click(button('Clear search'));
+  await user.keyboard('Ben');
+  expect([field('Note').value, field('Role').value]).toEqual(['See', 'Cook']);
+  expect(screen.getByPlaceholderText<HTMLInputElement>('Search').value).toBe('Ben');
+});
+
+it('leaves whoever came by keyboard at the control, and whoever was not writing at what they have pressed', async () => {
+  await user.type(field('Note'), 'See');
+  await user.tab();
+  await user.keyboard(' ');
+  expect([document.activeElement, toggle().getAttribute('aria-checked')]).toEqual([toggle(), 'true']);
+  await user.tab();
+  await user.tab();
+  await user.keyboard('o');
+  expect([document.activeElement, readers().textContent]).toEqual([readers(), 'Only me']);
+  await user.click(button('Turn'));
+  expect(document.activeElement?.textContent).toBe('Turn');
+});

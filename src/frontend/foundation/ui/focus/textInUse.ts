@@ -1,0 +1,117 @@
+import { isTyping, openDialog, TEXT_FIELD } from './keyStops';
+import { returnFocus } from './returnPath';
+
+/*
+ * Whatever the mouse presses, the next letter belongs to the text that the user was writing. Whoever moves by keyboard
+ * stays at the control.
+ */
+
+/** The text field in which somebody is writing, also after a press has moved the focus elsewhere. */
+let written: HTMLElement | null = null;
+
+/** The last key, or 'press'. */
+let lastInput = '';
+
+/** Whether the mouse has led to a control. The browser keeps presses on a video's own controls from the page. */
+const isByPress = (control: Element) =>
+  lastInput === 'press' || (control.matches('video') && lastInput !== 'Tab');
+
+window.addEventListener(
+  'pointerdown',
+  ({ target }) => {
+    lastInput = 'press';
+    const field = document.activeElement as HTMLElement;
+    // The browser takes the focus from a text field when a disabled control is pressed, as by the second press of a
+    // double click on "Post".
+    if (field.matches(TEXT_FIELD) && (target as Element).closest(':disabled'))
+      setTimeout(() => returnFocus([field]));
+  },
+  true,
+);
+window.addEventListener(
+  'keydown',
+  ({ key }) => {
+    lastInput = key;
+    if (/^(Tab|Enter|Arrow)/.test(key) && !document.activeElement!.matches(TEXT_FIELD)) written = null;
+  },
+  true,
+);
+document.addEventListener('focusin', ({ target }) => {
+  const control = target as HTMLElement;
+  if (control.matches(TEXT_FIELD)) written = control;
+  else if (!isByPress(control)) written = null;
+});
+
+/** The text field to which the next letter belongs, if any. */
+export function textInUse(): HTMLElement | null {
+  const isInSight = written?.isConnected && !written.closest('[inert]');
+  return isInSight && (openDialog()?.contains(written) ?? true) ? written : null;
+}
+
+const PRESSABLE = 'button, summary, label, a[href], [role="button"]';
+const RIGHT_BUTTON = 2;
+const SLIP_PX = 20;
+
+/** Where the mouse was last pressed. */
+let pressedAt = { clientX: 0, clientY: 0 };
+
+/** Whether a drag ends where it began: the hand has slipped during a click. */
+export const isSlip = ({ clientX, clientY }: Pick<MouseEvent, 'clientX' | 'clientY'>): boolean =>
+  Math.hypot(clientX - pressedAt.clientX, clientY - pressedAt.clientY) < SLIP_PX;
+
+/** What has been pressed without getting the focus, until the click has been handled. */
+let pressed: HTMLElement | null = null;
+
+// Not captured, since tabs act on this event only if its default is not prevented. That would also prevent a drag.
+window.addEventListener('mousedown', (event) => {
+  pressedAt = event;
+  const target = event.target as Element;
+  const isWriting = document.activeElement!.matches(TEXT_FIELD) && !target.closest(TEXT_FIELD);
+  if (!isWriting || event.defaultPrevented) return;
+  const control = target.closest<HTMLElement>(PRESSABLE);
+  if (event.button !== RIGHT_BUTTON && (!control || target.closest('[draggable="true"]'))) return;
+  event.preventDefault();
+  pressed = control;
+});
+window.addEventListener('mouseup', () => setTimeout(() => (pressed = null)), true);
+
+/** For a press that may lead away from the text: what is typed next is not meant for it. */
+export function leaveText(): void {
+  written = null;
+  pressed?.focus({ preventScroll: true, focusVisible: false });
+}
+
+window.addEventListener(
+  'dragend',
+  (event) => {
+    if (!isSlip(event)) textInUse()?.focus({ preventScroll: true });
+  },
+  true,
+);
+
+/** Menus and lists of choices lead letters on by themselves, since they have to close for it. */
+const OWN_KEYS = `${TEXT_FIELD}, [role="menu"], [role="listbox"]`;
+
+// A press may have moved the focus all the same: to a slider, an option, a pop-over, or away from all controls.
+window.addEventListener(
+  'keydown',
+  (event) => {
+    const text = isTyping(event) && !document.activeElement!.closest(OWN_KEYS) && textInUse();
+    if (!text) return;
+    event.stopPropagation(); // a space would press the control
+    // The browser types the letter into what has the focus after this event.
+    text.focus({ preventScroll: true });
+  },
+  true,
+);
+
+/** What a video tells of presses on its own controls. */
+const VIDEO_EVENTS = ['play', 'pause', 'seeked', 'volumechange', 'ratechange', 'fullscreenchange'];
+
+function giveUpFocus({ target }: Event): void {
+  const video = target as HTMLElement;
+  if (video !== document.activeElement || !isByPress(video) || document.fullscreenElement) return;
+  video.blur();
+  textInUse()?.focus({ preventScroll: true });
+}
+for (const type of VIDEO_EVENTS) window.addEventListener(type, giveUpFocus, true);

@@ -61,6 +61,7 @@ function ListModeRow(props: RowLayoutProps) {
         )}
         {props.children}
       </div>
+      {/* Keeps the last word and the time apart in the row's text. */}{' '}
       {!props.hasOwnTime && <ListTimestamp {...props} />}
       {isFirstInGroup && <SenderAvatar {...props} size={36} />}
     </div>

@@ -49,6 +49,7 @@ it('neither submits again, closes nor takes letters while it holds for its work'
 
 it('asks its question with the focus on the harmless answer, and can be closed while confirming', async () => {
   const props = { isOpen: true, onClose: vi.fn(), onConfirm: vi.fn() };
+  await userEvent.tab(); // whoever was writing begins at none of its buttons
   const { rerender } = render(<ConfirmDialog {...props} />);
   screen.getByRole('dialog', { name: 'Are you sure?' });
   expect(document.activeElement).toBe(button('Cancel'));

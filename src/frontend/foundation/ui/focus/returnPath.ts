@@ -1,7 +1,7 @@
 import { keyStops, TEXT_FIELD } from './keyStops';
 
 /** Menus and pop-overs close once they have opened something, so the focus can't return into them. */
-const POP_UP = '[data-radix-popper-content-wrapper]';
+export const POP_UP = '[data-radix-popper-content-wrapper]';
 
 let lastOutsidePopUps: HTMLElement | null = null;
 document.addEventListener('focusin', ({ target }) => {

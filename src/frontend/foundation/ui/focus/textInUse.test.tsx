@@ -2,7 +2,7 @@ import { cleanup, render, screen } from '@testing-library/react';
 import userEvent from '@testing-library/user-event';
 import { useState } from 'react';
 import { afterEach, beforeEach, expect, it } from 'vitest';
-import { Button, Popover, RadioGroup, SearchBar, Select, Slider, Toggle } from '..';
+import { Button, ConfirmDialog, Popover, RadioGroup, SearchBar, Select, Slider, Toggle } from '..';
 
 // The simulated document has no layout.
 Object.assign(Element.prototype, { scrollIntoView() {}, hasPointerCapture: () => false });
@@ -17,6 +17,7 @@ function Form() {
   const [reader, setReader] = useState('all');
   const [place, setPlace] = useState(0);
   const [search, setSearch] = useState('Ada');
+  const [isAsked, setAsked] = useState(false);
   return (
     <>
       <textarea aria-label="Note" />
@@ -28,6 +29,8 @@ function Form() {
       <Popover label="Colours" trigger={<Button>Colour</Button>}>
         <Button>Red</Button>
       </Popover>
+      <Button onClick={() => setAsked(true)}>Ask</Button>
+      <ConfirmDialog isOpen={isAsked} onClose={() => setAsked(false)} onConfirm={() => setOn(true)} />
       <p>Blank</p>
       <label htmlFor="role">Role</label>
       <input id="role" />
@@ -84,4 +87,17 @@ it('leaves whoever came by keyboard at the control, and whoever was not writing 
   expect([document.activeElement, readers().textContent]).toEqual([readers(), 'Only me']);
   await user.click(button('Turn'));
   expect(document.activeElement?.textContent).toBe('Turn');
+});
+
+it('lets no space of the text answer a question that a press has opened, but the keyboard as ever', async () => {
+  await user.type(field('Note'), 'See');
+  await user.click(button('Ask'));
+  await user.keyboard(' something');
+  expect(document.activeElement).toBe(screen.getByRole('dialog'));
+  await user.keyboard('{Escape}');
+  button('Ask').focus();
+  await user.keyboard('{Enter}');
+  expect(document.activeElement).toBe(button('Cancel'));
+  await user.keyboard(' ');
+  expect(screen.queryByRole('dialog')).toBeNull();
 });

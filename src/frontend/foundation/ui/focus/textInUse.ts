@@ -1,5 +1,5 @@
 import { isTyping, openDialog, TEXT_FIELD } from './keyStops';
-import { returnFocus } from './returnPath';
+import { POP_UP, returnFocus } from './returnPath';
 
 /*
  * Whatever the mouse presses, the next letter belongs to the text that the user was writing. Whoever moves by keyboard
@@ -8,6 +8,9 @@ import { returnFocus } from './returnPath';
 
 /** The text field in which somebody is writing, also after a press has moved the focus elsewhere. */
 let written: HTMLElement | null = null;
+
+/** Whether the last press found somebody writing, who may type on without looking. */
+let isTypedOn = false;
 
 /** The last key, or 'press'. */
 let lastInput = '';
@@ -20,6 +23,7 @@ window.addEventListener(
   'pointerdown',
   ({ target }) => {
     lastInput = 'press';
+    isTypedOn = textInUse() !== null;
     const field = document.activeElement as HTMLElement;
     // The browser takes the focus from a text field when a disabled control is pressed, as by the second press of a
     // double click on "Post".
@@ -32,7 +36,9 @@ window.addEventListener(
   'keydown',
   ({ key }) => {
     lastInput = key;
-    if (/^(Tab|Enter|Arrow)/.test(key) && !document.activeElement!.matches(TEXT_FIELD)) written = null;
+    if (!/^(Tab|Enter|Arrow)/.test(key)) return;
+    isTypedOn = false;
+    if (!document.activeElement!.matches(TEXT_FIELD)) written = null;
   },
   true,
 );
@@ -45,8 +51,13 @@ document.addEventListener('focusin', ({ target }) => {
 /** The text field to which the next letter belongs, if any. */
 export function textInUse(): HTMLElement | null {
   const isInSight = written?.isConnected && !written.closest('[inert]');
-  return isInSight && (openDialog()?.contains(written) ?? true) ? written : null;
+  // The pop-overs of a dialog are outside it.
+  const isOnTop = written?.closest(POP_UP) || (openDialog()?.contains(written) ?? true);
+  return isInSight && isOnTop ? written : null;
 }
+
+/** Whether what opens now may get letters that are meant for a text. Their spaces must press nothing. */
+export const mayBeTypedOn = () => isTypedOn;
 
 const PRESSABLE = 'button, summary, label, a[href], [role="button"]';
 const RIGHT_BUTTON = 2;

@@ -7,8 +7,7 @@ import {
   type SyntheticEvent,
 } from 'react';
 import { classNames } from '../classNames';
-import { TEXT_FIELD } from '../focus/keyStops';
-import { findReturnPath } from '../focus/returnPath';
+import { textInUse } from '../focus/textInUse';
 import floating from '../overlays/floating.module.css';
 import styles from './menu.module.css';
 import { useSteadyEntries } from './useSteadyEntries';
@@ -58,8 +57,7 @@ function redirectTyping(event: KeyboardEvent): void {
   const target = event.target as Element;
   const menu = target.closest('[role="menu"]');
   if (!menu || ctrlKey || metaKey || altKey) return;
-  const [lastFocused] = findReturnPath();
-  const field = lastFocused?.isConnected && lastFocused.matches(TEXT_FIELD) ? lastFocused : null;
+  const field = textInUse();
   // Space presses the entry that the keyboard has reached, not one on which the pointer happens to rest.
   const isText = key === ' ' ? field && (target === menu || target.matches(':hover')) : key.length === 1;
   if (isText) {

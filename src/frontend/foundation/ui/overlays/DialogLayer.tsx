@@ -10,6 +10,7 @@ import {
   returnPathOf,
   setReturnPath,
 } from '../focus/returnPath';
+import { mayBeTypedOn } from '../focus/textInUse';
 import styles from './DialogLayer.module.css';
 
 export interface DialogLayerProps {
@@ -128,15 +129,18 @@ function Frame({
 }
 
 /** The controls that a dialog prefers to begin in, the best first. */
-function beginningsOf(frame: Element): HTMLElement[] {
+function beginningsOf(frame: HTMLElement): HTMLElement[] {
   const marks = frame.querySelector(TEXT_FIELD) ? [BEGINNING] : [BEGINNING, HARMLESS];
-  return marks.flatMap((mark) => [...frame.querySelectorAll<HTMLElement>(mark)]);
+  const controls = marks.flatMap((mark) => [...frame.querySelectorAll<HTMLElement>(mark)]);
+  if (!mayBeTypedOn()) return controls;
+  return [...[...controls, ...keyStops(frame)].filter((stop) => stop.matches(TEXT_FIELD)), frame];
 }
 
 /** The controls in which a later step of a dialog may begin, the best first. */
 function firstControlsOf(frame: Element): HTMLElement[] {
   const stops = keyStops(frame);
-  return [TEXT_FIELD, HARMLESS, '*'].flatMap((mark) => stops.filter((stop) => stop.matches(mark)));
+  const marks = mayBeTypedOn() ? [TEXT_FIELD] : [TEXT_FIELD, HARMLESS, '*'];
+  return marks.flatMap((mark) => stops.filter((stop) => stop.matches(mark)));
 }
 
 /** Returns whether the latest click found a pop-up open, which it then closes instead of the dialog. */

@@ -15,7 +15,7 @@ const SPARED_NAMES = 'sign out|log out|delete (my |zulvo )?account|terminate|qui
 const CONTROLS = `button, a[href], input, textarea, summary, [contenteditable=true], [tabindex="0"], [data-message-id],
   [role=button], [role=tab], [role=option], [role=row], [role=switch], [role=checkbox], [role^=menuitem]`;
 /** How many controls these have depends on the data, so they are grouped by appearance, not name. */
-const LIST_ITEMS = '[data-index], [data-message-id], [data-list-row], [role=option], [role=grid], tr';
+export const LIST_ITEMS = '[data-index], [data-message-id], [data-list-row], [role=option], [role=grid], tr';
 /** What speaks of one person, chat or message. */
 const ROWS = 'article, [data-list-row], [role=option], [role=row], tr, li, [role=dialog], [role=alertdialog]';
 /**
@@ -46,7 +46,7 @@ const sizes = [
   { width: 1440, height: 900 },
 ];
 
-interface Target {
+export interface Target {
   name: string;
   /** Equal for controls that do the same. */
   kind: string;
@@ -222,7 +222,7 @@ async function press(
 }
 
 /** Runs in the page: the controls that a pointer can reach, grouped by kind so that a long list counts once. */
-function findTargets([selector, spared, listItems]: readonly [string, string, string]): Target[][] {
+export function findTargets([selector, spared, listItems]: readonly [string, string, string]): Target[][] {
   const groups = new Map<string, Target[]>();
   for (const control of document.querySelectorAll(selector)) {
     const { left, top, width, height } = control.getBoundingClientRect();

@@ -99,23 +99,26 @@ export async function switchWorkspace({ page, backend, world }: SandboxApp, rand
   await click(page.getByRole('dialog').getByRole('button', { name }), SETTLING_MS);
 }
 
-/**
- * Closes every dialog and menu by keyboard, and gives up what was entered there. Returns what kept the user from it, or from
- * going on afterwards.
- */
-export async function findWayBack({ page }: SandboxApp, book: Book): Promise<string[]> {
+/** Closes every dialog and menu by keyboard, and gives up what was entered there. */
+export async function closeLayers(page: Page, onGiveUp = async () => {}): Promise<void> {
   const layers = page.locator(LAYERS);
-  const name =
-    (await layers.count()) > 0 ? await layers.last().evaluate((it) => it.outerHTML.slice(0, 300)) : '';
   const deadline = performance.now() + SETTLING_MS;
   while ((await layers.count()) > 0 && performance.now() < deadline) {
     const question = button(page, GIVE_UP).first();
     if (await question.isVisible()) {
-      book.allowLoss(await openChatId(page));
+      await onGiveUp();
       await click(question).catch(() => {}); // it may be closing already
     } else await page.keyboard.press('Escape');
     await delay(ESCAPE_INTERVAL_MS);
   }
+}
+
+/** Closes all layers. Returns what kept the user from it, or from going on afterwards. */
+export async function findWayBack({ page }: SandboxApp, book: Book): Promise<string[]> {
+  const layers = page.locator(LAYERS);
+  const name =
+    (await layers.count()) > 0 ? await layers.last().evaluate((it) => it.outerHTML.slice(0, 300)) : '';
+  await closeLayers(page, async () => book.allowLoss(await openChatId(page)));
   if (!name) return [];
   const hasSettled = (isSettled: () => boolean) =>
     page.waitForFunction(isSettled, null, { timeout: SETTLING_MS }).then(

@@ -78,8 +78,14 @@ function Stretch(props: MessageListProps) {
   const targetKey = items[targetIndex]?.key;
   useJumpFocus(scroll.scrollerRef, targetKey ? jumpTarget : null);
   const lastingKeys = [rowKeyOf(useCurrentSound()), usedKey, targetKey].filter((key) => key !== undefined);
-  const lasting = lastingKeys.map((key) => items.findIndex((item) => item.key === key));
-  const keepMounted = [...new Set([...lasting, ...(scroll.keepMounted ?? [])])].filter((index) => index >= 0);
+  const lasting = lastingKeys.flatMap((key) => {
+    const index = items.findIndex((item) => item.key === key);
+    // An arrow key may lead to a neighbour before the list has noticed that it was scrolled.
+    return index < 0 ? [] : [index - 1, index, index + 1];
+  });
+  const keepMounted = [...new Set([...lasting, ...(scroll.keepMounted ?? [])])].filter(
+    (index) => items[index],
+  );
   useImperativeHandle(props.scrollToBottomRef, () => scroll.scrollToEnd);
 
   // Keeps rows from re-rendering: the chat changes with every message, and callbacks with every render.

@@ -53,6 +53,39 @@ const isInView = (text: string) =>
     });
   }, text);
 
+const lastReadIn = (chatId: string) =>
+  Math.max(
+    ...app.telegram
+      .requests('viewMessages')
+      .filter(({ chat_id }) => chat_id === Number(chatId))
+      .flatMap(({ message_ids }) => message_ids as number[]),
+  );
+
+/** Writes one message after another until the list has gone on to the last. */
+async function leadOn(friendId: string): Promise<void> {
+  let count = 0;
+  const isLastInView = async () => {
+    count += 1;
+    app.telegram.as(friendId).send(friendId, `Question ${count}`);
+    await list().getByText(`Question ${count}`).waitFor();
+    return isInView(`Question ${count}`);
+  };
+  await expect.poll(isLastInView, { interval: 1000 }).toBe(true);
+}
+
+/** Lets the user go to another program, and waits until this one knows. */
+async function leave(): Promise<void> {
+  await setUserHere(app.page, false);
+  const offline = { name: 'online', value: { value: false } };
+  await expect.poll(() => app.telegram.requests('setOption').at(-1)).toMatchObject(offline);
+}
+
+/** What has been in view for a second counts as seen. */
+async function awaitSight({ page }: SandboxApp): Promise<void> {
+  const since = await page.evaluate(() => performance.now());
+  await page.waitForFunction((start) => performance.now() - start > 1000, since);
+}
+
 /** The browser records the ranges that were played, so this also works when a busy machine checks late. */
 const hasPlayed = (media: Locator) =>
   expect.poll(() => media.evaluate(({ played }: HTMLMediaElement) => played.length > 0)).toBe(true);
@@ -262,13 +295,7 @@ it('leaves unread what the user has not seen: while they are away, and below the
   const { page } = app;
   const friendId = outside.world.telegram.privateChatIds[1]!;
   const friend = app.telegram.as(friendId);
-  const lastRead = () =>
-    Math.max(
-      ...app.telegram
-        .requests('viewMessages')
-        .filter(({ chat_id }) => chat_id === Number(friendId))
-        .flatMap(({ message_ids }) => message_ids as number[]),
-    );
+  const lastRead = () => lastReadIn(friendId);
   await page.evaluate((id) => {
     location.hash = `/?chatId=${id}`;
   }, friendId);
@@ -276,7 +303,7 @@ it('leaves unread what the user has not seen: while they are away, and below the
   const first = friend.send(friendId, 'Are you in?');
   await expect.poll(lastRead).toBe(first.id);
 
-  await setUserHere(page, false);
+  await leave();
   const shown = app.notifications.shown.length;
   const second = friend.send(friendId, 'I am at your door');
   await list().getByText('I am at your door').waitFor();
@@ -284,9 +311,7 @@ it('leaves unread what the user has not seen: while they are away, and below the
   expect(lastRead()).toBe(first.id);
   await setUserHere(page, true);
   await expect.poll(lastRead).toBe(second.id);
-  // The list would show again what was in view for less than a second.
-  const since = await page.evaluate(() => performance.now());
-  await page.waitForFunction((start) => performance.now() - start > 1000, since);
+  await awaitSight(app);
 
   await list().getByText('I am at your door').click({ button: 'right' });
   await page.getByRole('menuitem', { name: 'Select', exact: true }).click();
@@ -298,6 +323,27 @@ it('leaves unread what the user has not seen: while they are away, and below the
 
   await page.getByRole('button', { name: 'Scroll to bottom' }).click();
   await expect.poll(lastRead).toBe(lines.at(-1)!.id);
+});
+
+it('keeps in view what came first while the user was at another program, and goes on after the return', async () => {
+  const friendId = outside.world.telegram.privateChatIds[3]!;
+  const friend = app.telegram.as(friendId);
+  await app.page.evaluate((id) => {
+    location.hash = `/?chatId=${id}`;
+  }, friendId);
+  await app.page.locator(`#chat-area[data-open-chat-id="${friendId}"]`).waitFor();
+  await leave();
+  const first = friend.send(friendId, 'The hall is flooded');
+  await list().getByText('The hall is flooded').waitFor();
+  await awaitSight(app);
+  const lines = Array.from({ length: 25 }, (_, index) => friend.send(friendId, `Line ${index + 1}`));
+  await app.page.getByRole('button', { name: 'Scroll to bottom' }).waitFor();
+  expect(await isInView('The hall is flooded')).toBe(true);
+
+  await setUserHere(app.page, true);
+  await expect.poll(() => lastReadIn(friendId)).toBeGreaterThanOrEqual(first.id);
+  expect(lastReadIn(friendId)).toBeLessThan(lines.at(-1)!.id);
+  await leadOn(friendId);
 });
 
 it('shows an album from its beginning, and goes on with the next message', async () => {
@@ -319,14 +365,7 @@ it('shows an album from its beginning, and goes on with the next message', async
   await expect.poll(distanceFromTop).toBe(0);
 
   // Those that come at once still belong to the news.
-  let count = 0;
-  const isLastInView = async () => {
-    count += 1;
-    friend.send(friendId, `Question ${count}`);
-    await list().getByText(`Question ${count}`).waitFor();
-    return isInView(`Question ${count}`);
-  };
-  await expect.poll(isLastInView, { interval: 1000 }).toBe(true);
+  await leadOn(friendId);
 });
 
 it('draws none of the shown messages anew when older ones come in above', async () => {
@@ -345,7 +384,8 @@ it('draws none of the shown messages anew when older ones come in above', async 
     const replaced: unknown[] = [];
     for (let shown = rows(); !scroller.querySelector(`[data-message-id="${firstId}"]`); ) {
       scroller.scrollTop -= 60;
-      await new Promise(requestAnimationFrame);
+      // Between two frames, as a wheel scrolls: the list then hears of it before anything else.
+      await new Promise((resolve) => requestAnimationFrame(() => setTimeout(resolve)));
       const now = rows();
       for (const [key, row] of now) if (shown.has(key) && shown.get(key) !== row) replaced.push(key);
       shown = now;

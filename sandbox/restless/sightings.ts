@@ -21,24 +21,13 @@ interface Watched {
 const SCROLLING_MS = 1_000;
 /** A notice above the composer may just have covered the last message. */
 const COVERED_PX = 50;
-/** A message that is sent leads to the end only once Telegram has taken it. */
-const SENDING_MS = 5_000;
 /** Steps that lead down the list on purpose: whatever they pass over counts as read, as everywhere on Telegram. */
 const LEADING_KEYS = ['End', 'PageDown', 'ArrowDown'];
 const LEADING_CONTROLS = `[aria-label="Scroll to bottom"], [data-testid=reply-message-preview]`;
-/** Controls that send something. */
-const SENDING_CONTROLS = '[aria-label^="Send"], [role=option], [role=gridcell], [role=dialog] button';
 
 /** To be called whenever the program has started. */
 export const watchSightings = ({ page }: SandboxApp) =>
-  page.evaluate(watch, {
-    COVERED_PX,
-    SCROLLING_MS,
-    SENDING_MS,
-    LEADING_KEYS,
-    LEADING_CONTROLS,
-    SENDING_CONTROLS,
-  });
+  page.evaluate(watch, { COVERED_PX, SCROLLING_MS, LEADING_KEYS, LEADING_CONTROLS });
 
 /** The messages of a chat, or of all, may have been read on purpose without being seen. */
 export const allowReading = ({ page }: SandboxApp, chatId?: number, lastId?: number) =>
@@ -52,7 +41,7 @@ export const allowReading = ({ page }: SandboxApp, chatId?: number, lastId?: num
     [chatId, lastId] as const,
   );
 
-/** Describes every message that counts as read although it was never on the screen. */
+/** Describes every message that counts as read although it was never on the screen while the user was there. */
 export async function findUnseenRead({ page }: SandboxApp, { ask }: Phone): Promise<string[]> {
   const unseen = await page.evaluate(async () => {
     await new Promise((resolve) => requestAnimationFrame(() => requestAnimationFrame(resolve)));
@@ -82,10 +71,8 @@ export async function findUnseenRead({ page }: SandboxApp, { ask }: Phone): Prom
 function watch(steps: {
   COVERED_PX: number;
   SCROLLING_MS: number;
-  SENDING_MS: number;
   LEADING_KEYS: readonly string[];
   LEADING_CONTROLS: string;
-  SENDING_CONTROLS: string;
 }): void {
   const unseen = new Map<string, Unseen>();
   const readUpTo = new Map<number, number>();
@@ -93,7 +80,16 @@ function watch(steps: {
   const forget = (isGone: (message: Unseen) => boolean) => {
     for (const [key, message] of unseen) if (isGone(message)) unseen.delete(key);
   };
+  let leadingUntil = 0;
+  const lead = () => {
+    leadingUntil = performance.now() + steps.SCROLLING_MS;
+  };
   window.zulvo.chats.legacy.onUpdate((update) => {
+    // A message that is sent leads to the end once Telegram has taken it, be the user still there or not.
+    if (update._ === 'updateNewMessage' && update.message.sending_state) {
+      forget(({ chatId }) => chatId === update.message.chat_id);
+      lead();
+    }
     // Whoever is added to a group has read what says so.
     if (
       update._ === 'updateNewMessage' &&
@@ -107,23 +103,16 @@ function watch(steps: {
       forget(({ chatId, id }) => chatId === update.chat_id && update.message_ids.includes(id));
   });
 
-  let leadingUntil = 0;
-  const lead = (durationMs: number) => {
-    leadingUntil = Math.max(leadingUntil, performance.now() + durationMs);
-  };
   const listen = <Type extends keyof WindowEventMap>(
     type: Type,
-    isOf: (event: WindowEventMap[Type]) => boolean,
-    durationMs: number,
-  ) => addEventListener(type, (event) => isOf(event) && lead(durationMs), true);
-  const isOn = (controls: string) => (event: Event) => (event.target as Element).closest(controls) !== null;
-  listen('wheel', () => true, steps.SCROLLING_MS);
-  listen('keydown', ({ key }) => steps.LEADING_KEYS.includes(key), steps.SCROLLING_MS);
-  listen('keydown', ({ key }) => key === 'Enter', steps.SENDING_MS);
-  listen('pointerdown', isOn(steps.LEADING_CONTROLS), steps.SCROLLING_MS);
-  listen('pointerdown', isOn(steps.SENDING_CONTROLS), steps.SENDING_MS);
+    isLeading: (event: WindowEventMap[Type]) => boolean,
+  ) => addEventListener(type, (event) => isLeading(event) && lead(), true);
+  listen('wheel', () => true);
+  listen('keydown', ({ key }) => steps.LEADING_KEYS.includes(key));
+  listen('pointerdown', ({ target }) => (target as Element).closest(steps.LEADING_CONTROLS) !== null);
 
   let place = '';
+  let wasLoading = false;
   const look = () => {
     const area = document.querySelector('#chat-area');
     const openId = Number(area?.getAttribute('data-open-chat-id'));
@@ -132,24 +121,27 @@ function watch(steps: {
     const list = log?.getBoundingClientRect();
     // Comments move the list out of the window.
     if (!list?.height || list.right <= 0) return;
-    // A chat and a topic open at their end. What has come before may be read without being seen.
-    const isOpening = place !== `${openId} ${topic}` || log?.ariaBusy === 'true';
+    const isAnother = place !== `${openId} ${topic}`;
+    const hasLoaded = wasLoading || log?.ariaBusy === 'true';
     place = `${openId} ${topic}`;
-    if (isOpening) forget(({ chatId }) => chatId === openId);
+    wasLoading = log?.ariaBusy === 'true';
+    const isHere = document.hasFocus();
+    // A chat and a topic open at their end. What has come until then may be read without being seen.
+    if (isAnother || (isHere && hasLoaded)) forget(({ chatId }) => chatId === openId);
+    if (!isHere) return;
     const isInView = (row: Element) => {
       const { top, bottom } = row.getBoundingClientRect();
       return bottom > list.top && top < list.bottom + steps.COVERED_PX;
     };
-    const lastShown = [...log!.querySelectorAll<HTMLElement>('[data-message-id]')].findLast(isInView);
-    readUpTo.set(openId, Math.max(readUpTo.get(openId) ?? 0, Number(lastShown?.dataset.messageId ?? 0)));
-    for (const { chatId, id } of [...unseen.values()].reverse()) {
-      if (chatId !== openId) continue;
-      const row = log?.querySelector(`[data-message-id="${id}"]`);
-      if (!row || !isInView(row)) continue;
-      const isLed = performance.now() < leadingUntil;
-      forget((other) => other.chatId === chatId && (isLed ? other.id <= id : other.id === id));
-    }
+    const shown = [...log!.querySelectorAll<HTMLElement>('[data-message-id]')]
+      .filter(isInView)
+      .map(({ dataset }) => Number(dataset.messageId));
+    const last = shown.at(-1) ?? 0;
+    readUpTo.set(openId, Math.max(readUpTo.get(openId) ?? 0, last));
+    const isLed = performance.now() < leadingUntil;
+    forget(({ chatId, id }) => chatId === openId && (isLed ? id <= last : shown.includes(id)));
   };
+  addEventListener('focus', look);
   // Right after each frame, when the page is as it was painted.
   const lookOn = () => {
     look();

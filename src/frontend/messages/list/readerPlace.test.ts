@@ -39,6 +39,23 @@ it('tells a reader who comes to the end from a list that has gone there', () => 
   expect(place.scrolled(view(5500, 6000), true)).toBe(true);
 });
 
+it('takes no list for read to its end that has stopped and then shrinks', () => {
+  const place = new ReaderPlace(true);
+  place.broughtTo(view(4500));
+  place.stop();
+  expect(place.scrolled(view(4500, 5020), true)).toBe(false);
+  expect(place.scrolled(view(4500, 5000), true)).toBe(false);
+  expect(place.isPinned).toBe(true);
+});
+
+it('tells that news waits below a view that has stopped, however little', () => {
+  const place = new ReaderPlace(true);
+  place.stop();
+  expect(place.update(view(4450)).isAtBottom).toBe(false);
+  place.stay();
+  expect(place.update(view(4450)).isAtBottom).toBe(true);
+});
+
 it('lets go of the end once for each jump, and does not take the end of a stretch for the newest', () => {
   const place = new ReaderPlace(true);
   const jump = {};

@@ -65,7 +65,7 @@ export class ReaderPlace {
    * scrolled by the browser. Returns whether the reader has come to the end by themselves.
    */
   scrolled(view: View, followsEnd: boolean): boolean {
-    const { isAway } = this;
+    const isReaderAway = this.isAway && !this.isWaiting;
     if (isAtEnd(view)) {
       this.isPinned = followsEnd;
       this.isWaiting = false;
@@ -73,7 +73,7 @@ export class ReaderPlace {
       this.isPinned = false;
     }
     this.broughtTo(view);
-    return isAway && !this.isAway;
+    return isReaderAway && !this.isAway;
   }
 
   /** Called after the list itself has scrolled. */
@@ -85,10 +85,11 @@ export class ReaderPlace {
 
   /**
    * Returns what the surrounding components show; `hasChanged` is true if the bottom was reached or left.
-   * `isHeld`: the view does not follow new rows for now.
+   * `isHeld`: the view does not follow new rows for now. If it has stopped by itself, what follows is news.
    */
   update(view: View, isHeld = false): { isAtBottom: boolean; hasChanged: boolean; isNearStart: boolean } {
-    const isAtBottom = (this.isPinned && !isHeld) || distanceToEnd(view) < NEAR_END_PX;
+    const isNearEnd = distanceToEnd(view) < NEAR_END_PX && !this.isWaiting;
+    const isAtBottom = (this.isPinned && !isHeld) || isNearEnd;
     const hasChanged = isAtBottom !== this.isAtBottom;
     this.isAtBottom = isAtBottom;
     return { isAtBottom, hasChanged, isNearStart: view.scrollTop < NEAR_START_PX };

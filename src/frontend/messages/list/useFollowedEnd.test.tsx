@@ -7,25 +7,26 @@ const ROW_PX = 100;
 
 let scroller: HTMLElement;
 let top: number;
-let count: number;
+let texts: string[];
+let isOpening: boolean;
 let rerender: (ui: React.ReactNode) => void;
 
-function List({ last }: { last: number }) {
-  const rows = Array.from({ length: last }, (_, index) => ({ key: String(index + 1) }));
+function List({ shown }: { shown: readonly string[] }) {
+  const rows = shown.map((text, index) => ({ key: String(index + 1), text }));
   const { scrollerRef, contentRef, onScroll } = useFollowedEnd({
     rows,
     startsAtEnd: true,
     followsEnd: true,
-    isOpening: false,
-    showFrom: (index) => scroller.scrollTo(0, index * ROW_PX),
+    isOpening,
+    showFrom: (index) => scroller.scrollTo(0, topOf(index)),
     onNearStart() {},
   });
   return (
     <div ref={scrollerRef} onScroll={onScroll} data-testid="list">
       <div ref={contentRef}>
-        {rows.map(({ key }) => (
+        {rows.map(({ key, text }) => (
           <div key={key} data-row={key}>
-            <p>{key}</p>
+            <p>{text}</p>
           </div>
         ))}
       </div>
@@ -33,10 +34,13 @@ function List({ last }: { last: number }) {
   );
 }
 
-/** The simulated document has no layout: this gives each row the same height, and the list a view of three. */
+const heightOf = (text: string) => ROW_PX * Math.max(1, text.length / 100);
+const topOf = (index: number) => texts.slice(0, index).reduce((sum, text) => sum + heightOf(text), 0);
+
+/** The simulated document has no layout: this gives each 100 letters the same height, and the list a view of three. */
 function layOut() {
   const scrollTo = (value: number) => {
-    const next = Math.max(0, Math.min(value, count * ROW_PX - VIEW_PX));
+    const next = Math.max(0, Math.min(value, topOf(texts.length) - VIEW_PX));
     if (next === top) return;
     top = next;
     setTimeout(() => act(() => scroller.dispatchEvent(new Event('scroll', { bubbles: true }))));
@@ -44,28 +48,36 @@ function layOut() {
   const define = (name: string, property: PropertyDescriptor) =>
     Object.defineProperty(scroller, name, { configurable: true, ...property });
   define('clientHeight', { value: VIEW_PX });
-  define('scrollHeight', { get: () => count * ROW_PX });
+  define('scrollHeight', { get: () => topOf(texts.length) });
   define('scrollTop', { get: () => top, set: scrollTo });
   define('scrollTo', { value: (_: number, value: number) => scrollTo(value) });
   scroller.getBoundingClientRect = () => new DOMRect(0, 0, 100, VIEW_PX);
-  vi.spyOn(HTMLElement.prototype, 'offsetHeight', 'get').mockReturnValue(ROW_PX);
+  vi.spyOn(HTMLElement.prototype, 'offsetHeight', 'get').mockImplementation(function (this: HTMLElement) {
+    return heightOf(this.textContent);
+  });
   vi.spyOn(HTMLParagraphElement.prototype, 'getBoundingClientRect').mockImplementation(function (
     this: HTMLElement,
   ) {
-    return new DOMRect(0, (Number(this.textContent) - 1) * ROW_PX - top, 100, ROW_PX);
+    const row = Number(this.parentElement!.dataset.row) - 1;
+    return new DOMRect(0, topOf(row) - top, 100, heightOf(this.textContent));
   });
 }
 
 let onResize: () => void;
 const pass = (ms: number) => act(() => vi.advanceTimersByTime(ms));
-/** Friends write that many messages at once. */
-function receive(messages: number) {
-  count += messages;
-  rerender(<List last={count} />);
+/** Friends write these messages at once, or that many. */
+function receive(messages: readonly string[] | number) {
+  texts = [...texts, ...(typeof messages === 'number' ? Array(messages).fill('Hello') : messages)];
+  rerender(<List shown={texts} />);
   act(() => onResize());
   pass(50);
 }
-const firstInView = () => top / ROW_PX + 1;
+const firstInView = () => texts.findIndex((_, index) => topOf(index + 1) > top) + 1;
+let isHere: boolean;
+function setUserHere(value: boolean) {
+  isHere = value;
+  act(() => window.dispatchEvent(new Event(value ? 'focus' : 'blur')));
+}
 const use = (type: 'wheel' | 'keyDown' | 'pointerDown' | 'pointerMove') =>
   fireEvent[type](scroller, { key: 'PageDown' });
 
@@ -82,8 +94,11 @@ beforeEach(() => {
     },
   );
   top = 0;
-  count = 10;
-  const view = render(<List last={count} />);
+  texts = Array(10).fill('Hello');
+  isHere = true;
+  isOpening = false;
+  vi.spyOn(document, 'hasFocus').mockImplementation(() => isHere);
+  const view = render(<List shown={texts} />);
   rerender = view.rerender;
   scroller = view.getByTestId('list');
   layOut();
@@ -97,13 +112,36 @@ afterEach(() => {
   vi.useRealTimers();
 });
 
-it('follows thirty messages that nobody touches, also beside another program', () => {
-  vi.spyOn(document, 'hasFocus').mockReturnValue(false);
+it('follows thirty messages that nobody touches', () => {
   for (let message = 0; message < 30; message += 1) {
     receive(1);
     pass(1500);
   }
   expect(firstInView()).toBe(38);
+});
+
+it('keeps the first message in view that came while the user was at another program, and leads on after the return', () => {
+  setUserHere(false);
+  for (let message = 0; message < 12; message += 1) {
+    receive(1);
+    pass(60_000);
+  }
+  expect(firstInView()).toBe(11);
+  setUserHere(true);
+  pass(1500);
+  receive(1);
+  expect(firstInView()).toBe(14);
+});
+
+it.each([
+  ['is there', true, 13],
+  ['has left it', false, 11],
+])('passes over what comes while the chat opens only if the user %s', (_, isThere, first) => {
+  isOpening = true;
+  rerender(<List shown={texts} />);
+  setUserHere(isThere);
+  receive(5);
+  expect(firstInView()).toBe(first);
 });
 
 it('stops at the beginning of news that is higher than the view, and goes on with the next message', () => {
@@ -117,6 +155,16 @@ it('stops at the beginning of news that is higher than the view, and goes on wit
   pass(1500);
   receive(1);
   expect(firstInView()).toBe(16);
+});
+
+it('lets a text that is higher than the view be read before the next message leads on', () => {
+  receive(['Our plan:', 'a'.repeat(400)]);
+  pass(9000);
+  receive(['No hurry :)']);
+  expect(firstInView()).toBe(11);
+  pass(8000);
+  receive(1);
+  expect(firstInView()).toBe(12);
 });
 
 it.each(['wheel', 'keyDown', 'pointerDown'] as const)(

@@ -1,4 +1,5 @@
 import { type RefObject, useEffect, useEffectEvent, useLayoutEffect, useRef } from 'react';
+import { isUserHere, onUserPresence } from '../../foundation/kit';
 import { usePersistentViewActive } from '../../foundation/ui';
 import { SIGHT } from '../row';
 import { isAtEnd } from './readerPlace';
@@ -6,11 +7,14 @@ import type { Row } from './useFollowedEnd';
 
 /** What more news pushes out of view sooner than this was not seen. */
 const LOOK_MS = 1000;
+/** How long it takes to read one letter. */
+const LETTER_MS = 40;
 
-/** All rows down to the last that was in view at that time. */
+/** All rows down to the last that was in view at some time. */
 interface Sight {
   rows: readonly Row[];
-  since: number;
+  /** When they count as seen, by the clock of `performance.now()`. */
+  seenAt: number;
 }
 
 /** Returns the index of the first row below the last that was seen; without new rows, their number. */
@@ -20,6 +24,15 @@ function findFirstNew(rows: readonly Row[], seen: readonly Row[]): number {
     if (index >= 0) return index + 1;
   }
   return rows.length; // another part of the history
+}
+
+/** Returns how long the rows must be in view to be seen: a text that is higher than the view is read first. */
+function findLookMs(scroller: HTMLElement, rows: readonly Row[]): number {
+  const keys = new Set(rows.map(({ key }) => key));
+  const texts = [...scroller.querySelectorAll<HTMLElement>('[data-row]')].filter(
+    (row) => keys.has(row.dataset.row!) && row.offsetHeight > scroller.clientHeight,
+  );
+  return Math.max(LOOK_MS, ...texts.map(({ textContent }) => textContent.length * LETTER_MS));
 }
 
 interface SeenRows {
@@ -42,17 +55,22 @@ export function useSeenRows(
   /** The last one that lasted, and those after it. */
   const sights = useRef<readonly Sight[]>([]);
   const passAll = () => {
-    sights.current = [{ rows, since: Number.NEGATIVE_INFINITY }];
+    sights.current = [{ rows, seenAt: Number.NEGATIVE_INFINITY }];
   };
-  const findLasting = () => sights.current.findLastIndex(({ since }) => performance.now() - since >= LOOK_MS);
+  const findLasting = () => sights.current.findLastIndex(({ seenAt }) => performance.now() >= seenAt);
   const note = (inView: readonly Row[]) => {
-    const sight = { rows: inView, since: performance.now() };
-    sights.current = [...sights.current.slice(Math.max(findLasting(), 0)), sight];
+    const last = sights.current.at(-1)!;
+    const added = inView.slice(findFirstNew(inView, last.rows));
+    const seenAt = Math.max(last.seenAt, performance.now() + findLookMs(scrollerRef.current!, added));
+    sights.current = [...sights.current.slice(Math.max(findLasting(), 0)), { rows: inView, seenAt }];
   };
   const readSeen = () => sights.current[findLasting()]?.rows ?? [];
+  const isWatched = () => isShown && isUserHere();
   const wasOpening = useRef(true);
   useLayoutEffect(() => {
-    if (wasOpening.current) passAll();
+    // What comes while a list opens is passed over, but not what comes because the user has left it to itself.
+    const isEmpty = !sights.current.at(-1)?.rows.length;
+    if (wasOpening.current && (isEmpty || isWatched())) passAll();
     wasOpening.current = isOpening;
   });
 
@@ -60,8 +78,7 @@ export function useSeenRows(
 
   const look = useEffectEvent(() => {
     const scroller = scrollerRef.current;
-    // Another program may have the focus while this window stands beside it.
-    if (!scroller || !isShown || document.hidden) return;
+    if (!scroller || !isWatched()) return;
     if (isAtEnd(scroller)) return note(rows);
     const firstNew = findFirstNew(rows, readSeen());
     if (firstNew === rows.length) return;
@@ -75,12 +92,14 @@ export function useSeenRows(
     if (last >= firstNew) note(rows.slice(0, last + 1));
   });
   useEffect(() => {
-    const listening = new AbortController();
-    const { signal } = listening;
+    const scroller = scrollerRef.current;
     const onLook = () => look();
-    scrollerRef.current?.addEventListener('scroll', onLook, { signal });
-    document.addEventListener('visibilitychange', onLook, { signal });
-    return () => listening.abort();
+    scroller?.addEventListener('scroll', onLook);
+    const stopListening = onUserPresence(onLook);
+    return () => {
+      scroller?.removeEventListener('scroll', onLook);
+      stopListening();
+    };
   }, [scrollerRef]);
   // biome-ignore lint/correctness/useExhaustiveDependencies: rows may come into view without a scroll.
   useEffect(() => {

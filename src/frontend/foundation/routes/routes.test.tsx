@@ -135,6 +135,15 @@ describe('a late answer', () => {
     expect([takeTypedAhead(), takeTypedAhead()]).toEqual([expected, '']);
     expect(pressed).not.toHaveBeenCalled();
   });
+
+  it('keeps what is typed for it also from the text beside which it was chosen', async () => {
+    renderControls();
+    pressed.mockImplementationOnce(() => void whileUserStays());
+    await userEvent.type(control('text'), 'Note');
+    await userEvent.click(control('Ask'));
+    await userEvent.keyboard('Hello there');
+    expect([takeTypedAhead(), (control('text') as HTMLInputElement).value]).toEqual(['Hello there', 'Note']);
+  });
 });
 
 it('lets no text that nobody takes press a row', async () => {

@@ -12,6 +12,12 @@ let written: HTMLElement | null = null;
 /** Whether the last press found somebody writing, who may type on without looking. */
 let isTypedOn = false;
 
+/** What has been pressed without getting the focus, until the click has been handled. */
+let pressed: HTMLElement | null = null;
+
+/** What has been pressed beside the text and may lead away from it. */
+let leading: HTMLElement | null = null;
+
 /** The last key, or 'press'. */
 let lastInput = '';
 
@@ -24,6 +30,7 @@ window.addEventListener(
   ({ target }) => {
     lastInput = 'press';
     isTypedOn = textInUse() !== null;
+    leading = null;
     const field = document.activeElement as HTMLElement;
     // The browser takes the focus from a text field when a disabled control is pressed, as by the second press of a
     // double click on "Post".
@@ -34,8 +41,10 @@ window.addEventListener(
 );
 window.addEventListener(
   'keydown',
-  ({ key }) => {
+  (event) => {
+    const { key } = event;
     lastInput = key;
+    if (isTyping(event)) leading?.focus({ preventScroll: true, focusVisible: false });
     if (!/^(Tab|Enter|Arrow)/.test(key)) return;
     isTypedOn = false;
     if (!document.activeElement!.matches(TEXT_FIELD)) written = null;
@@ -44,6 +53,7 @@ window.addEventListener(
 );
 document.addEventListener('focusin', ({ target }) => {
   const control = target as HTMLElement;
+  leading = null;
   if (control.matches(TEXT_FIELD)) written = control;
   else if (!isByPress(control)) written = null;
 });
@@ -70,9 +80,6 @@ let pressedAt = { clientX: 0, clientY: 0 };
 export const isSlip = ({ clientX, clientY }: Pick<MouseEvent, 'clientX' | 'clientY'>): boolean =>
   Math.hypot(clientX - pressedAt.clientX, clientY - pressedAt.clientY) < SLIP_PX;
 
-/** What has been pressed without getting the focus, until the click has been handled. */
-let pressed: HTMLElement | null = null;
-
 // Not captured, since tabs act on this event only if its default is not prevented. That would also prevent a drag.
 window.addEventListener('mousedown', (event) => {
   pressedAt = event;
@@ -86,10 +93,10 @@ window.addEventListener('mousedown', (event) => {
 });
 window.addEventListener('mouseup', () => setTimeout(() => (pressed = null)), true);
 
-/** For a press that may lead away from the text: what is typed next is not meant for it. */
+/** For a press that may lead away from the text: unless that gets the focus again, the next letter is not meant for it. */
 export function leaveText(): void {
   written = null;
-  pressed?.focus({ preventScroll: true, focusVisible: false });
+  leading = pressed;
 }
 
 window.addEventListener(

@@ -57,7 +57,7 @@ const lastReadIn = (chatId: string) =>
   Math.max(
     ...app.telegram
       .requests('viewMessages')
-      .filter(({ chat_id }) => chat_id === Number(chatId))
+      .filter(({ chat_id, source }) => chat_id === Number(chatId) && source?._ !== 'messageSourceOther')
       .flatMap(({ message_ids }) => message_ids as number[]),
   );
 
@@ -344,6 +344,31 @@ it('keeps in view what came first while the user was at another program, and goe
   await expect.poll(() => lastReadIn(friendId)).toBeGreaterThanOrEqual(first.id);
   expect(lastReadIn(friendId)).toBeLessThan(lines.at(-1)!.id);
   await leadOn(friendId);
+});
+
+it('leaves unread what others wrote while an own message was on its way', async () => {
+  const friendId = outside.world.telegram.privateChatIds[4]!;
+  const friend = app.telegram.as(friendId);
+  await app.page.evaluate((id) => {
+    location.hash = `/?chatId=${id}`;
+  }, friendId);
+  await app.page.locator(`#chat-area[data-open-chat-id="${friendId}"]`).waitFor();
+  const release = app.telegram.sending.hold();
+  await app.page.locator('.ProseMirror').fill('Where do we meet?');
+  await app.page.keyboard.press('Enter');
+  const row = list().locator('[data-message-id]', { hasText: 'Where do we meet?' });
+  const clock = row.getByRole('img', { name: 'Sending' });
+  await clock.waitFor();
+  const lines = Array.from({ length: 40 }, (_, index) => friend.send(friendId, `Line ${index + 1}`));
+  await app.page.getByRole('button', { name: 'Scroll to bottom' }).waitFor();
+  await row.scrollIntoViewIfNeeded();
+  release();
+  await clock.waitFor({ state: 'detached' });
+  await awaitSight(app);
+  expect(await isInView('Where do we meet?')).toBe(true);
+  expect(lastReadIn(friendId)).toBeLessThan(lines.at(-1)!.id);
+  await app.page.getByRole('button', { name: 'Scroll to bottom' }).click();
+  await expect.poll(() => lastReadIn(friendId)).toBeGreaterThanOrEqual(lines.at(-1)!.id);
 });
 
 it('shows an album from its beginning, and goes on with the next message', async () => {

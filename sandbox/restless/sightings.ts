@@ -99,10 +99,6 @@ function watch(steps: {
       const { chat_id: chatId, id, topic_id: topic } = update.message;
       const topicId = topic?._ === 'messageTopicForum' ? topic.forum_topic_id : 0;
       if (id > (readUpTo.get(chatId) ?? 0)) unseen.set(`${chatId}:${id}`, { chatId, id, topicId });
-    } else if (update._ === 'updateMessageSendSucceeded') {
-      // What has come above one's own message while that was on its way counts as read with it.
-      const { chat_id, id: sentId } = update.message;
-      forget(({ chatId, id }) => chatId === chat_id && id < sentId);
     } else if (update._ === 'updateDeleteMessages' && update.is_permanent)
       forget(({ chatId, id }) => chatId === update.chat_id && update.message_ids.includes(id));
   });

@@ -115,6 +115,7 @@ function Stretch(props: MessageListProps) {
       isFirstInGroup: item.isFirstInGroup,
       // From the message field, the newest message is near, and the arrow keys lead on to the others.
       isTabStop: index === items.length - 1,
+      place: item.isAboveOlder ? ('alone' as const) : undefined,
     };
     return (
       <div key={item.key} data-row={item.key} className={styles.item}>

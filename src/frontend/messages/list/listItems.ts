@@ -18,6 +18,8 @@ export interface MessageListItem {
   isFirstInGroup: boolean;
   /** The forum topic that starts with this row. */
   startedTopicId: number | undefined;
+  /** It was sent from here, and keeps its place above what others wrote before Telegram took it. */
+  isAboveOlder: boolean;
 }
 
 /** Groups messages, newest first, into rows, oldest first. */
@@ -25,6 +27,10 @@ export function groupMessageListItems(newestFirst: readonly Td.message[]): Messa
   const items: MessageListItem[] = [];
   for (const message of newestFirst.toReversed()) {
     const above = items.at(-1);
+    const isNewer = ({ primary }: MessageListItem) =>
+      primary.chat_id === message.chat_id && primary.id > message.id;
+    for (let index = items.length - 1; items[index] && isNewer(items[index]!); index -= 1)
+      items[index]!.isAboveOlder = true;
     const albumId = albumIdOf(message);
     if (above && albumId && albumId === albumIdOf(above.primary)) {
       above.messages.push(message);
@@ -44,6 +50,7 @@ export function groupMessageListItems(newestFirst: readonly Td.message[]): Messa
         isServiceMessage(above.primary) ||
         senderKey(above.primary.sender_id) !== senderKey(message.sender_id),
       startedTopicId: startsDay || messageForumTopicId(above.primary) !== topicId ? topicId : undefined,
+      isAboveOlder: false,
     });
   }
   return items;

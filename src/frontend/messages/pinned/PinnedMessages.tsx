@@ -53,7 +53,7 @@ export function PinnedMessages({
                 isMyMessage={false}
                 isRead
                 chat={chat}
-                place="pins"
+                place="alone"
                 setSelectedReplyMessage={onReply}
                 inlineKeyboardState={inlineKeyboardState}
               />

@@ -9,16 +9,17 @@ import { RowBoundary } from './RowBoundary';
 import { RowLayout } from './RowLayout';
 import { useMessageBubbleData } from './useMessageBubbleData';
 
-interface AlbumGridProps extends Omit<MessageRowProps, 'initialMessage' | 'inlineKeyboardState' | 'place'> {
+interface AlbumGridProps extends Omit<MessageRowProps, 'initialMessage' | 'inlineKeyboardState'> {
   /** Oldest first; never empty. */
   messages: readonly Td.message[];
 }
 
 /** The photos and videos of one album as one row, with one menu. */
 export const AlbumGrid = memo(
-  function AlbumGrid({ messages, isRead, setSelectedReplyMessage, isTabStop, ...row }: AlbumGridProps) {
+  function AlbumGrid({ messages, isRead, setSelectedReplyMessage, isTabStop, place, ...row }: AlbumGridProps) {
     const { messageRef, ...live } = useMessageBubbleData(messages.at(-1) as Td.message, isRead, {
       visibleMessages: messages,
+      place,
     });
     const album = messages.with(-1, live.message);
     const inputs = { ...row, ...live, message: albumAsMessage(album), album };

@@ -90,14 +90,14 @@ function useReplyMessage({ reply_to: reply, chat_id: ownChatId }: Td.message) {
   return { replyMessage, isReplyMissing };
 }
 
-/** Where a row stands; seen in a history, a message marks what is older there as read. */
-export type RowPlace = 'history' | 'comments' | 'pins';
+/** Where a row stands. Seen in a history, a message marks all that is older there as read; seen alone, it marks nothing else. */
+export type RowPlace = 'history' | 'comments' | 'alone';
 
 function watchMessages(messages: readonly Td.message[], place: RowPlace): () => void {
   const watches = messages.map((message): Parameters<typeof watchVisibleMessages> => {
     const { chat_id: chatId, id } = message;
     if (place === 'comments') return [chatId, { _: 'messageSourceMessageThreadHistory' }, [id]];
-    if (place === 'pins') return [chatId, { _: 'messageSourceOther' }, [id]];
+    if (place === 'alone') return [chatId, { _: 'messageSourceOther' }, [id]];
     const topicId = messageForumTopicId(message);
     const source = topicId === undefined ? null : ({ _: 'messageSourceForumTopicHistory' } as const);
     return [chatId, source, [id], topicId];

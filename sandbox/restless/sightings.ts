@@ -125,6 +125,9 @@ function watch(steps: {
     const hasLoaded = wasLoading || log?.ariaBusy === 'true';
     place = `${openId} ${topic}`;
     wasLoading = log?.ariaBusy === 'true';
+    // Who goes to the end from far above may wait for the messages there.
+    const isOnTheWay = /^Loading messages/m.test(area?.querySelector('[role=status]')?.textContent ?? '');
+    if (isOnTheWay && performance.now() < leadingUntil) lead();
     const isHere = document.hasFocus();
     // A chat and a topic open at their end. What has come until then may be read without being seen.
     if (isAnother || (isHere && hasLoaded)) forget(({ chatId }) => chatId === openId);

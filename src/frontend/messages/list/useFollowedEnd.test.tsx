@@ -144,6 +144,16 @@ it.each([
   expect(firstInView()).toBe(first);
 });
 
+it('passes over nothing that comes into a chat whose messages were deleted', () => {
+  texts = [];
+  receive(0);
+  pass(1500);
+  setUserHere(false);
+  receive(5);
+  receive(5);
+  expect(firstInView()).toBe(1);
+});
+
 it('stops at the beginning of news that is higher than the view, and goes on with the next message', () => {
   receive(5);
   receive(1);

@@ -17,13 +17,13 @@ interface Sight {
   seenAt: number;
 }
 
-/** Returns the index of the first row below the last that was seen; without new rows, their number. */
+/** Returns the index of the first row below the last that was seen: 0 if none of these is left. */
 function findFirstNew(rows: readonly Row[], seen: readonly Row[]): number {
   for (let last = seen.length - 1; last >= 0; last -= 1) {
     const index = rows.findLastIndex(({ key }) => key === seen[last]?.key);
     if (index >= 0) return index + 1;
   }
-  return rows.length; // another part of the history
+  return 0;
 }
 
 /** Returns how long the rows must be in view to be seen: a text that is higher than the view is read first. */
@@ -68,9 +68,9 @@ export function useSeenRows(
   const isWatched = () => isShown && isUserHere();
   const wasOpening = useRef(true);
   useLayoutEffect(() => {
-    // What comes while a list opens is passed over, but not what comes because the user has left it to itself.
-    const isEmpty = !sights.current.at(-1)?.rows.length;
-    if (wasOpening.current && (isEmpty || isWatched())) passAll();
+    // What comes while a list opens is passed over, but not what continues it because the user has left it to itself.
+    const isAnother = findFirstNew(rows, sights.current.at(-1)?.rows ?? []) === 0;
+    if (wasOpening.current && (isAnother || isWatched())) passAll();
     wasOpening.current = isOpening;
   });
 

@@ -69,8 +69,8 @@ export function useSeenRows(
   const wasOpening = useRef(true);
   useLayoutEffect(() => {
     // What comes while a list opens is passed over, but not what continues it because the user has left it to itself.
-    const isAnother = findFirstNew(rows, sights.current.at(-1)?.rows ?? []) === 0;
-    if (wasOpening.current && (isAnother || isWatched())) passAll();
+    const isAnother = () => findFirstNew(rows, sights.current.at(-1)?.rows ?? []) === 0;
+    if (wasOpening.current && (isWatched() || isAnother())) passAll();
     wasOpening.current = isOpening;
   });
 

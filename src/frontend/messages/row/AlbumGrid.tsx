@@ -16,7 +16,14 @@ interface AlbumGridProps extends Omit<MessageRowProps, 'initialMessage' | 'inlin
 
 /** The photos and videos of one album as one row, with one menu. */
 export const AlbumGrid = memo(
-  function AlbumGrid({ messages, isRead, setSelectedReplyMessage, isTabStop, place, ...row }: AlbumGridProps) {
+  function AlbumGrid({
+    messages,
+    isRead,
+    setSelectedReplyMessage,
+    isTabStop,
+    place,
+    ...row
+  }: AlbumGridProps) {
     const { messageRef, ...live } = useMessageBubbleData(messages.at(-1) as Td.message, isRead, {
       visibleMessages: messages,
       place,

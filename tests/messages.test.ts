@@ -2,6 +2,7 @@ import { mkdtempSync, readFileSync, rmSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import type { Locator } from 'playwright-core';
+import type * as Td from 'tdlib-types';
 import { afterAll, afterEach, beforeAll, expect, it } from 'vitest';
 import { watchFaults } from '../sandbox/faults';
 import { setUserHere } from '../sandbox/presence';
@@ -57,7 +58,10 @@ const lastReadIn = (chatId: string) =>
   Math.max(
     ...app.telegram
       .requests('viewMessages')
-      .filter(({ chat_id, source }) => chat_id === Number(chatId) && source?._ !== 'messageSourceOther')
+      .filter(
+        ({ chat_id, source }) =>
+          chat_id === Number(chatId) && (source as Td.MessageSource$Input | null)?._ !== 'messageSourceOther',
+      )
       .flatMap(({ message_ids }) => message_ids as number[]),
   );
 

@@ -4,7 +4,7 @@ import tls from 'node:tls';
 import { fileURLToPath } from 'node:url';
 import { createChromiumShell } from '../src/platform/chromium';
 import { Listeners } from '../src/platform/listeners';
-import { createScriptedCredentials } from '../src/platform/scripted';
+import { createScriptedCredentials, createScriptedOpener } from '../src/platform/scripted';
 import type {
   DesktopShell,
   ShellDialogs,
@@ -48,7 +48,11 @@ link.serve('start', async (options: StartOptions) => {
     // if the program restarted itself, it would not be connected to the world
     app: { ...desktop.app, relaunch: () => link.emit('relaunch') },
     credentials: createScriptedCredentials(credentialKey),
-    ...(!attended && { dialogs: remoteDialogs(link), notifications: remoteNotifications(link) }),
+    ...(!attended && {
+      dialogs: remoteDialogs(link),
+      notifications: remoteNotifications(link),
+      opener: createScriptedOpener(),
+    }),
   };
   // past the program's guard, to measure what that costs: the value given, or when none is, the one before it
   let lastValue: unknown = null;

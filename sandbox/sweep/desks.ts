@@ -175,6 +175,7 @@ export const desks: Desk[] = [
   desk('a search for colleagues', 'Search members by name or username...', dashboard('Team'), SEARCH),
   desk('a quick link', 'Display text', [...dashboard('Overview'), button('Add quick link')]),
   desk('a subgroup', 'Name', [...dashboard('Subgroups'), subgroupCard('Edit')]),
+  desk('a password', 'Password', [...dashboard('Subgroups'), subgroupCard('Delete')]),
   desk('a chat for a workspace', 'Name', [...dashboard('Group Chats'), button('Create Chat')]),
   desk(
     'a search for chats to import',
@@ -198,6 +199,16 @@ export const desks: Desk[] = [
     'a search for companies',
     '[aria-label="Search or create company"]',
     [...contact, button('Edit Zulvo Contact'), button('Company')],
+    SEARCH,
+  ),
+  desk(
+    'a search for subgroups',
+    'Search subgroups',
+    [
+      ...dashboard('Contacts'),
+      ({ page }) => page.locator('tbody tr').first().click({ button: 'right' }),
+      item(/^(Add|Move) to /),
+    ],
     SEARCH,
   ),
 

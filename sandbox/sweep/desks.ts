@@ -204,11 +204,7 @@ export const desks: Desk[] = [
   desk(
     'a search for subgroups',
     'Search subgroups',
-    [
-      ...dashboard('Contacts'),
-      ({ page }) => page.locator('tbody tr').first().click({ button: 'right' }),
-      item(/^(Add|Move) to /),
-    ],
+    [...dashboard('Contacts'), first(/^Actions for /), item(/^(Add|Move) to /)],
     SEARCH,
   ),
 

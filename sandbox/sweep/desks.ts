@@ -141,7 +141,7 @@ export const desks: Desk[] = [
     ({ page, world: { world } }) => openChat(page, world.telegram.discussions[0]!.channelId),
     inChat(/comment/i),
   ]),
-  desk('a search for messages', 'Search messages', [chat('showcase'), inChat('Search')], SEARCH),
+  desk('a search for messages', 'Search messages', [chat('showcase'), openSearch], SEARCH),
   desk('a search for chats', 'Search chats', [chat('showcase')], SEARCH),
   desk('a folder', 'Folder name', [button('Create folder')]),
   desk(
@@ -239,6 +239,11 @@ export const firstDesk = desk('a first password', 'Zulvo password', [
   },
   button('Submit'),
 ]);
+
+/** The button would close it again. */
+async function openSearch(app: SandboxApp): Promise<void> {
+  if (!(await fieldOf(app.page, 'Search messages').isVisible())) await inChat('Search')(app);
+}
 
 async function attachFile({ page }: SandboxApp): Promise<void> {
   const attached = page.getByRole('button', { name: 'Remove Minutes.pdf' }).first();

@@ -110,7 +110,13 @@ async function plainMember(): Promise<{ id: string; name: string }> {
 
 it('saves a quick link with its own icon beside the one that a colleague adds while it is being typed', async () => {
   await button('Add quick link').click();
-  await app.page.getByLabel('Display text').fill('Rota');
+  await app.page.getByLabel('Display text').click();
+  for (const part of ['Ro', 't', 'a']) {
+    await app.page.keyboard.type(part);
+    await button('Choose emoji').click();
+    await button('grinning face').click();
+    await button('grinning face').waitFor({ state: 'detached' });
+  }
   await app.page.getByLabel('Link', { exact: true }).fill('rota.invalid');
   const buffer = await sharp({ create: { width: 128, height: 64, channels: 3, background: 'red' } })
     .png()

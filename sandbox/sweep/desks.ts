@@ -81,6 +81,8 @@ const message =
   async (app) => {
     const { showcase } = app.world.world.landmarks;
     const { id } = app.telegram.as(app.world.world.userId).send(showcase, 'Shall we start at seven?');
+    const toBottom = app.page.getByRole('button', { name: 'Scroll to bottom' });
+    if (await toBottom.isVisible()) await toBottom.click(); // a press may have led to older messages
     await app.page.locator(`#chat-area [data-message-id="${id}"]`).click({ button: 'right' });
     await item(entry)(app);
   };

@@ -123,6 +123,21 @@ window.addEventListener(
   true,
 );
 
+// What opens in front of a dialog may focus its own field at once. The dialog then takes the focus back for a moment and
+// selects the whole text, which the next letter would replace.
+window.addEventListener(
+  'focusout',
+  ({ target: field }) => {
+    if (!(field instanceof HTMLInputElement) || field.selectionStart === null) return;
+    const { selectionStart, selectionEnd } = field;
+    const keepSelection = () => {
+      if (document.activeElement === field) field.setSelectionRange(selectionStart, selectionEnd);
+    };
+    window.addEventListener('focusout', keepSelection, { once: true });
+  },
+  true,
+);
+
 /** What a video tells of presses on its own controls. */
 const VIDEO_EVENTS = ['play', 'pause', 'seeked', 'volumechange', 'ratechange', 'fullscreenchange'];
 

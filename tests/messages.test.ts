@@ -244,6 +244,23 @@ it("opens a message's menu by keyboard", async () => {
   await app.page.keyboard.press('Escape');
 });
 
+it('goes on with the text that is being written while the menu of a message opens late', async () => {
+  const { page, telegram } = app;
+  const field = page.locator('.ProseMirror');
+  const { row } = await receive('See you there');
+  await field.click();
+  await page.keyboard.type('Dear');
+  const release = telegram.hold('getMessageProperties');
+  await row.getByText('See you there').click({ button: 'right' });
+  await page.keyboard.type(' all');
+  release();
+  await page.getByRole('menu', { name: 'Message actions' }).waitFor();
+  await page.keyboard.type(' of you');
+  await expect.poll(() => field.textContent()).toBe('Dear all of you');
+  await page.getByRole('menu').waitFor({ state: 'detached' });
+  await field.fill('');
+});
+
 it('follows the newest messages again after a jump to an old one and the way back', async () => {
   const { userId, landmarks } = outside.world;
   const chat = landmarks.largeGroup;

@@ -66,6 +66,15 @@ it.each<[string, ...(() => HTMLElement)[]]>([
   expect([field('Note').value, ...settings()]).toEqual(['See something', ...before]);
 });
 
+it('leaves the letters to the text when what was pressed takes the focus only after the first of them', async () => {
+  await user.type(field('Note'), 'Dear ');
+  await user.pointer({ keys: '[MouseRight]', target: screen.getByText('Blank') });
+  await user.keyboard('{Shift>}A{/Shift}');
+  button('Turn').focus();
+  await user.keyboard('ll so');
+  expect(field('Note').value).toBe('Dear All so');
+});
+
 it('takes a press on a label, or on the cross of a search, for one on its field', async () => {
   await user.type(field('Note'), 'See');
   await user.click(screen.getByText('Role'));

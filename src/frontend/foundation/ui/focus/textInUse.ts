@@ -18,8 +18,9 @@ let pressed: HTMLElement | null = null;
 /** What has been pressed beside the text and may lead away from it. */
 let leading: HTMLElement | null = null;
 
-/** The last key, or 'press'. */
+/** The last key that may have led somewhere, or 'press'. What gets the focus after a typed letter was asked for before. */
 let lastInput = '';
+const SHIFT_KEYS = /^(Shift|AltGraph|CapsLock|Dead)$/;
 
 /** Whether the mouse has led to a control. The browser keeps presses on a video's own controls from the page. */
 const isByPress = (control: Element) =>
@@ -43,8 +44,8 @@ window.addEventListener(
   'keydown',
   (event) => {
     const { key } = event;
-    lastInput = key;
     if (isTyping(event)) leading?.focus({ preventScroll: true, focusVisible: false });
+    else if (!SHIFT_KEYS.test(key)) lastInput = key;
     if (!/^(Tab|Enter|Arrow)/.test(key)) return;
     isTypedOn = false;
     if (!document.activeElement!.matches(TEXT_FIELD)) written = null;

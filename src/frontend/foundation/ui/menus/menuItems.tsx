@@ -72,6 +72,11 @@ function redirectTyping(event: KeyboardEvent): void {
   }
 }
 
+/** Whoever writes on while a menu opens has not chosen its first entry. */
+function beginUnmarked(event: Event): void {
+  if (textInUse()) event.preventDefault();
+}
+
 /** A hand slips no further than this during a click. */
 const MAX_SLIP_PX = 10;
 
@@ -101,6 +106,7 @@ export const containedEvents = {
   onClick: stopPropagation,
   onKeyDown: stopPropagation,
   onKeyDownCapture: redirectTyping,
+  onEntryFocus: beginUnmarked,
   onPointerUpCapture: ignoreSlip,
 };
 

@@ -572,6 +572,12 @@ test('a text field has the program’s editing menu, which only the user can ope
   await page.keyboard.press('ArrowDown');
   await page.keyboard.press('Enter');
   await vi.waitFor(async () => expect(await page.inputValue('#text')).toHaveLength(36)); // pasted where the click was
+
+  await page.fill('#text', 'Dear');
+  await page.click('#text', { button: 'right' });
+  await item('Paste').hover();
+  await page.keyboard.type(' all');
+  expect([await page.inputValue('#text'), await item('Paste').count()]).toEqual(['Dear all', 0]);
 });
 
 test('text can be dropped into a field, but no file, link or picture opens anything', async () => {

@@ -104,7 +104,7 @@ export async function closeLayers(page: Page, onGiveUp = async () => {}): Promis
   const layers = page.locator(LAYERS);
   const deadline = performance.now() + SETTLING_MS;
   while ((await layers.count()) > 0 && performance.now() < deadline) {
-    const question = button(page, GIVE_UP).first();
+    const question = layers.last().getByRole('button', { name: GIVE_UP }); // a chat behind may have such a button, too
     if (await question.isVisible()) {
       await onGiveUp();
       await click(question).catch(() => {}); // it may be closing already

@@ -60,9 +60,11 @@ export function showEditMenu(binding: string, entries: EditMenuEntry[]): void {
     });
     const choices = [...items.keys()] as HTMLElement[];
     let active: HTMLElement | undefined;
-    const activate = (item: HTMLElement | undefined) => {
+    let isReachedByKey = false;
+    const activate = (item: HTMLElement | undefined, isByKey: boolean) => {
       active?.classList.remove('active');
       active = item;
+      isReachedByKey = isByKey;
       active?.classList.add('active');
     };
     const choose = (item: HTMLElement | undefined) => {
@@ -98,7 +100,7 @@ export function showEditMenu(binding: string, entries: EditMenuEntry[]): void {
       }
       keep(event);
       const item = choices.find((choice) => path.includes(choice));
-      if (event.type === 'pointermove') activate(item);
+      if (event.type === 'pointermove') activate(item, false);
       if (event.type === 'click' && event.isTrusted) choose(item);
     };
     for (const type of [
@@ -121,11 +123,14 @@ export function showEditMenu(binding: string, entries: EditMenuEntry[]): void {
     addEventListener(
       'keydown',
       (event) => {
-        keep(event);
-        const step = steps[event.key];
-        if (step) activate(choices.at(step(active ? choices.indexOf(active) : -1) % choices.length));
-        else if (event.isTrusted && ['Enter', ' '].includes(event.key)) choose(active);
-        else if (['Escape', 'Tab'].includes(event.key)) close();
+        const { key, isTrusted } = event;
+        const step = steps[key];
+        const isChoice = key === 'Enter' || (key === ' ' && isReachedByKey);
+        // Any other key is meant for the text, in which the user writes on.
+        if (step || isChoice || key === 'Escape' || key === 'Tab') keep(event);
+        if (step) activate(choices.at(step(active ? choices.indexOf(active) : -1) % choices.length), true);
+        else if (!isChoice) close();
+        else if (isTrusted) choose(active);
       },
       { capture: true, signal },
     );

@@ -22,6 +22,12 @@ let leading: HTMLElement | null = null;
 let lastInput = '';
 const SHIFT_KEYS = /^(Shift|AltGraph|CapsLock|Dead)$/;
 
+/** Enter only sends a message or begins a line where several can be written. */
+const isWriting = (event: KeyboardEvent) =>
+  isTyping(event) ||
+  SHIFT_KEYS.test(event.key) ||
+  (event.key === 'Enter' && document.activeElement!.matches('textarea, [contenteditable="true"]'));
+
 /** Whether the mouse has led to a control. The browser keeps presses on a video's own controls from the page. */
 const isByPress = (control: Element) =>
   lastInput === 'press' || (control.matches('video') && lastInput !== 'Tab');
@@ -44,8 +50,8 @@ window.addEventListener(
   'keydown',
   (event) => {
     const { key } = event;
+    if (!isWriting(event)) lastInput = key;
     if (isTyping(event)) leading?.focus({ preventScroll: true, focusVisible: false });
-    else if (!SHIFT_KEYS.test(key)) lastInput = key;
     if (!/^(Tab|Enter|Arrow)/.test(key)) return;
     isTypedOn = false;
     if (!document.activeElement!.matches(TEXT_FIELD)) written = null;

@@ -39,7 +39,7 @@ if (process.platform === 'linux' && !DISPLAY && !WAYLAND_DISPLAY) {
 if (!ZULVO_SANDBOX_PROFILE) rmSync(THROW_AWAY_PROFILE, { recursive: true, force: true });
 
 const world = await createOutside();
-world.answerLate(Date.now());
+if (!screenshot) world.answerLate(Date.now());
 const { phone, code, telegramPassword, password } = world.credentials;
 const newcomer = world.credentialsOf(world.world.newcomerId);
 if (signedOut) {

@@ -425,16 +425,20 @@ it('draws none of the shown messages anew when older ones come in above', async 
   }, landmarks.largeGroup);
   await list().getByText('Message 249').waitFor();
   const drawnAnew = await list().evaluate(async (scroller, firstId) => {
-    const rows = () =>
-      new Map([...scroller.querySelectorAll<HTMLElement>('[data-row]')].map((row) => [row.dataset.row, row]));
+    const view = scroller.getBoundingClientRect();
+    const rowsInView = () =>
+      [...scroller.querySelectorAll<HTMLElement>('[data-row]')].filter((row) => {
+        const { top, bottom } = row.getBoundingClientRect();
+        return top < view.bottom && bottom > view.top;
+      });
     const replaced: unknown[] = [];
-    for (let shown = rows(); !scroller.querySelector(`[data-message-id="${firstId}"]`); ) {
+    while (!scroller.querySelector(`[data-message-id="${firstId}"]`)) {
+      const shown = rowsInView();
       scroller.scrollTop -= 60;
       // Between two frames, as a wheel scrolls: the list then hears of it before anything else.
       await new Promise((resolve) => requestAnimationFrame(() => setTimeout(resolve)));
-      const now = rows();
-      for (const [key, row] of now) if (shown.has(key) && shown.get(key) !== row) replaced.push(key);
-      shown = now;
+      for (const { isConnected, dataset } of shown)
+        if (!isConnected && scroller.querySelector(`[data-row="${dataset.row}"]`)) replaced.push(dataset.row);
     }
     return replaced;
   }, sent[0]!.id);

@@ -136,9 +136,10 @@ window.addEventListener(
   'focusout',
   ({ target: field }) => {
     if (!(field instanceof HTMLInputElement) || field.selectionStart === null) return;
-    const { selectionStart, selectionEnd } = field;
+    const { selectionStart, selectionEnd, selectionDirection } = field;
     const keepSelection = () => {
-      if (document.activeElement === field) field.setSelectionRange(selectionStart, selectionEnd);
+      if (document.activeElement === field)
+        field.setSelectionRange(selectionStart, selectionEnd, selectionDirection ?? undefined);
     };
     window.addEventListener('focusout', keepSelection, { once: true });
   },

@@ -24,9 +24,7 @@ beforeAll(async () => {
   await app.page.setViewportSize({ width: 1200, height: 800 });
   await app.page.locator('[data-chat-id]').first().waitFor();
   faults = watchFaults(app);
-  await app.page.evaluate((id) => {
-    location.hash = `/?chatId=${id}`;
-  }, outside.world.landmarks.showcase);
+  await openChat(outside.world.landmarks.showcase);
   await list().getByText('Seven it is.').waitFor();
 });
 afterEach(async () => expect(await faults()).toEqual([]));
@@ -35,6 +33,13 @@ afterAll(async () => {
   await outside.close();
   rmSync(folder, { recursive: true, force: true });
 });
+
+async function openChat(chatId: string): Promise<void> {
+  await app.page.evaluate((id) => {
+    location.hash = `/?chatId=${id}`;
+  }, chatId);
+  await app.page.locator(`#chat-area[data-open-chat-id="${chatId}"]`).waitFor();
+}
 
 /** Writes into the open chat from the user's phone. */
 async function receive(words: Words) {
@@ -268,9 +273,7 @@ it('follows the newest messages again after a jump to an old one and the way bac
   const old = phone.send(chat, 'Long ago');
   for (let line = 1; line <= 120; line++) phone.send(chat, `Line ${line}`);
   const last = phone.send(chat, 'As I said', { replyTo: old.id });
-  await app.page.evaluate((id) => {
-    location.hash = `/?chatId=${id}`;
-  }, chat);
+  await openChat(chat);
   await list().locator('[data-message-id]', { hasText: 'As I said' }).getByText('Long ago').click();
   await list().getByText('Line 1', { exact: true }).waitFor();
 
@@ -317,10 +320,7 @@ it('leaves unread what the user has not seen: while they are away, and below the
   const friendId = outside.world.telegram.privateChatIds[1]!;
   const friend = app.telegram.as(friendId);
   const lastRead = () => lastReadIn(friendId);
-  await page.evaluate((id) => {
-    location.hash = `/?chatId=${id}`;
-  }, friendId);
-  await page.locator(`#chat-area[data-open-chat-id="${friendId}"]`).waitFor();
+  await openChat(friendId);
   const first = friend.send(friendId, 'Are you in?');
   await expect.poll(lastRead).toBe(first.id);
 
@@ -349,10 +349,7 @@ it('leaves unread what the user has not seen: while they are away, and below the
 it('keeps in view what came first while the user was at another program, and goes on after the return', async () => {
   const friendId = outside.world.telegram.privateChatIds[3]!;
   const friend = app.telegram.as(friendId);
-  await app.page.evaluate((id) => {
-    location.hash = `/?chatId=${id}`;
-  }, friendId);
-  await app.page.locator(`#chat-area[data-open-chat-id="${friendId}"]`).waitFor();
+  await openChat(friendId);
   await leave();
   const first = friend.send(friendId, 'The hall is flooded');
   await list().getByText('The hall is flooded').waitFor();
@@ -370,10 +367,7 @@ it('keeps in view what came first while the user was at another program, and goe
 it('leaves unread what others wrote while an own message was on its way', async () => {
   const friendId = outside.world.telegram.privateChatIds[4]!;
   const friend = app.telegram.as(friendId);
-  await app.page.evaluate((id) => {
-    location.hash = `/?chatId=${id}`;
-  }, friendId);
-  await app.page.locator(`#chat-area[data-open-chat-id="${friendId}"]`).waitFor();
+  await openChat(friendId);
   const release = app.telegram.sending.hold();
   await app.page.locator('.ProseMirror').fill('Where do we meet?');
   await app.page.keyboard.press('Enter');
@@ -396,9 +390,7 @@ it('shows an album from its beginning, and goes on with the next message', async
   const friendId = outside.world.telegram.privateChatIds[2]!;
   const friend = app.telegram.as(friendId);
   for (let line = 1; line <= 40; line++) friend.send(friendId, `Line ${line}`);
-  await app.page.evaluate((id) => {
-    location.hash = `/?chatId=${id}`;
-  }, friendId);
+  await openChat(friendId);
   await list().getByText('Line 40').waitFor();
   const pictures = Array.from({ length: 10 }, () =>
     friend.send(friendId, { kind: 'photo' }, { albumId: '7' }),
@@ -420,9 +412,7 @@ it('draws none of the shown messages anew when older ones come in above', async 
   const sent = Array.from({ length: 250 }, (_, index) =>
     phone.send(landmarks.largeGroup, `Message ${index}`),
   );
-  await app.page.evaluate((id) => {
-    location.hash = `/?chatId=${id}`;
-  }, landmarks.largeGroup);
+  await openChat(landmarks.largeGroup);
   await list().getByText('Message 249').waitFor();
   const drawnAnew = await list().evaluate(async (scroller, firstId) => {
     const view = scroller.getBoundingClientRect();

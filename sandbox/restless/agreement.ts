@@ -110,15 +110,21 @@ async function readMuting(ask: Phone['ask']): Promise<(chat: Td.chat) => boolean
   };
 }
 
-/** The rows of chats in the window, whatever its list is narrowed to. */
+/**
+ * The rows of chats in the window, whatever its list is narrowed to. While another page is shown, those of a search are as old
+ * as the list that was loaded.
+ */
 function readRows({ page }: SandboxApp) {
   return page.locator('[data-list-row][data-chat-id]').evaluateAll((rows) =>
-    rows.map((row) => ({
-      id: row.getAttribute('data-chat-id') ?? '',
-      title: row.querySelector('bdi[title]')?.textContent ?? '',
-      unread: [...row.querySelectorAll('[class*=_badge_]')].map((badge) => badge.textContent).join('') || '0',
-      isMuted: row.querySelector('[aria-label=Muted]') !== null,
-    })),
+    rows
+      .filter((row) => row.checkVisibility())
+      .map((row) => ({
+        id: row.getAttribute('data-chat-id') ?? '',
+        title: row.querySelector('bdi[title]')?.textContent ?? '',
+        unread:
+          [...row.querySelectorAll('[class*=_badge_]')].map((badge) => badge.textContent).join('') || '0',
+        isMuted: row.querySelector('[aria-label=Muted]') !== null,
+      })),
   );
 }
 

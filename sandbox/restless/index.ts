@@ -11,6 +11,7 @@ import { Aims } from './aims';
 import { Book } from './book';
 import { letOthersAct } from './company';
 import { doSomething, type Tried } from './deeds';
+import { Diary } from './diary';
 import { turnOnPhone } from './phone';
 import { findWayBack, goToPlace, type Place, places, switchWorkspace } from './places';
 import { awaitRest } from './rest';
@@ -33,13 +34,12 @@ const COMPANY_CHANCE = 0.3;
 const REST_TIMEOUT_MS = 45_000;
 /** Longer than the workspace's tick, which finds what the live events have missed. */
 const AGREEMENT_TIMEOUT_MS = 70_000;
-const REMEMBERED_STEPS = 50;
 
 export interface RestlessRun {
   /** What went wrong; empty when nothing did. The run ends at the first round with a fault. */
   faults: string[];
   stepsTaken: number;
-  /** The last steps, to reproduce the fault. */
+  /** The last steps, with the program's requests about the chats that the faults name. */
   lastSteps: string[];
   /** The kinds of control that were pressed. */
   pressed: string[];
@@ -76,11 +76,11 @@ export async function runRestlessUser(
   const aims = new Aims();
   const troubles = noTroubles();
   const visited: Place[] = [];
-  const done: string[] = [];
+  const diary = new Diary(app.telegram);
   let faults: string[] = [];
   let round = 0;
   const meanwhile = async () => {
-    if (companyRandom.chance(COMPANY_CHANCE)) done.push(await letOthersAct(app, phone, book, companyRandom));
+    if (companyRandom.chance(COMPANY_CHANCE)) diary.note(await letOthersAct(app, phone, book, companyRandom));
   };
   for (; round * STEPS_PER_ROUND < steps && faults.length === 0; round++) {
     const isLeaving = round % roundsPerStay === 0;
@@ -90,10 +90,10 @@ export async function runRestlessUser(
       const place = places[(round / roundsPerStay) % places.length]!;
       const hasArrived = await goToPlace(app, place, random);
       if (hasArrived) visited.push(place);
-      done.push(`${hasArrived ? 'go' : 'fail to go'} to ${place}`);
+      diary.note(`${hasArrived ? 'go' : 'fail to go'} to ${place}`);
     }
     for (let step = 0; step < STEPS_PER_ROUND; step++) {
-      done.push(await doSomething({ app, random, tried, book, aims, meanwhile }));
+      diary.note(await doSomething({ app, random, tried, book, aims, meanwhile }));
       await meanwhile();
       await app.page.evaluate(() => new Promise(requestAnimationFrame));
     }
@@ -108,19 +108,20 @@ export async function runRestlessUser(
       readFaults = watchFaults(app);
       await watchSightings(app);
       await switchWorkspace(app, companyRandom);
-      done.push('lose the power, start again and open another workspace');
+      diary.note('lose the power, start again and open another workspace');
     }
     calm();
     faults.push(...(await awaitRest(app.page, REST_TIMEOUT_MS)));
     const differences = await awaitAgreement(app, phone, book, AGREEMENT_TIMEOUT_MS);
     faults.push(...differences, ...aims.missed(app), ...(await findUnseenRead(app, phone)));
     faults.push(...(await readFaults()));
+    diary.note('come to rest');
   }
   await phone.turnOff();
   return {
     faults,
     stepsTaken: round * STEPS_PER_ROUND,
-    lastSteps: done.slice(-REMEMBERED_STEPS),
+    lastSteps: diary.lastSteps(faults),
     pressed: [...tried.keys()],
     written: book.counts,
     visited,

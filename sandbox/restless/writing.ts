@@ -194,7 +194,9 @@ function findTornWord([word, textFields]: readonly [string, string]): string | n
     const isStray = [1, 2, 3, 4].some((start) => others.endsWith(word.slice(start)));
     return isStray ? `went on in another field, which has “${text}”` : null;
   }
-  const isFull = field.maxLength === text.length;
+  // "0" left, or "12/12 characters"
+  const counter = field.closest('[class*=_field_]')?.querySelector('[class*=_counter_]')?.textContent ?? '';
+  const isFull = field.maxLength === text.length || /^(0$|(\d+)\/\2\b)/.test(counter);
   return text.includes(word) || isFull || field.inputMode ? null : `was torn: the field has “${text}”`;
 }
 

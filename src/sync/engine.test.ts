@@ -475,6 +475,7 @@ const contacts = {
   applyLiveBatch() {},
   runAttributes: async () => {},
   runContacts: vi.fn(),
+  refresh: vi.fn(),
   markAttributeFailure() {},
   markContactFailure: vi.fn(),
 } satisfies ContactSync;
@@ -503,6 +504,41 @@ describe('the contacts of a workspace', () => {
     clock.advance(3_000);
     await engine.supervisor.reconcileOrganizationIfActive(orgId); // comes after any tick that the time has brought
     expect(contacts.runContacts).toHaveBeenCalledTimes(3);
+  });
+
+  it('are refreshed whatever else fails, again if the workspace was opened anew, and not once it is left', async () => {
+    await engine.kill();
+    const release: (() => void)[] = [];
+    contacts.refresh.mockImplementation(() => new Promise<void>((resolve) => release.push(resolve)));
+    engine = createTestEngine({
+      endpoint: backend.url,
+      clock,
+      telegramUserId: userId,
+      getToken: async () => token(),
+      createContactSync: () => contacts,
+    });
+    const { supervisor } = engine;
+    /** Ends the refresh with that number only after another opening. */
+    const openDuring = async (count: number, id: string) => {
+      await vi.waitFor(() => expect(release).toHaveLength(count));
+      supervisor.setActiveOrg(id).catch(() => {});
+      await vi.waitFor(() => expect(contacts.refresh.mock.lastCall?.[3].cancelled).toBe(true));
+      release[count - 1]!();
+    };
+    await signIn();
+    await supervisor.setActiveOrg(orgId);
+    backend.fail('SyncOrganization', { kind: 'http', status: 502 }, Number.POSITIVE_INFINITY);
+    const ended = vi.fn();
+    const refresh = supervisor.refreshContacts(orgId).then(ended);
+    await openDuring(1, orgId);
+    await vi.waitFor(() => expect(release).toHaveLength(2));
+    expect(ended).not.toHaveBeenCalled();
+    release[1]!();
+    await refresh;
+
+    const late = expect(supervisor.refreshContacts(orgId)).rejects.toThrow('OFFLINE');
+    await openDuring(3, 'workspace-2');
+    await late;
   });
 });
 

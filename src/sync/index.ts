@@ -32,7 +32,12 @@ export { WorkspacePresentationService } from './reads/presentation-service';
 export { registerWorkspaceWatch, type WorkspaceWatch } from './reads/workspace-watch';
 export { retryDelayMs } from './retry-delay';
 export { type IsActiveOrg, SyncCancelToken } from './supervisor/cancel-token';
-export type { ContactLiveBatch, ContactSync, CreateContactSync } from './supervisor/contact-sync';
+export type {
+  ContactLiveBatch,
+  ContactPart,
+  ContactSync,
+  CreateContactSync,
+} from './supervisor/contact-sync';
 export { SyncEventEmitter } from './supervisor/events';
 export { SyncSupervisor } from './supervisor/supervisor';
 export { registerSyncIpc } from './sync-channels';

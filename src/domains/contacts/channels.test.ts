@@ -8,6 +8,7 @@ import type { ContactRecord } from '../../shared/contact-records';
 import type { ContactDetailSnapshot } from '../../shared/contact-requests';
 import type { PeopleReadiness } from '../../shared/people-directory';
 import {
+  type ContactPart,
   type ContactSync,
   type GraphqlClient,
   GraphqlRequestError,
@@ -33,6 +34,8 @@ let scope: { organizationId: string; contactId: string };
 const supervisor = {
   getCurrentTelegramUserId: vi.fn<() => string | null>(),
   reconcileOrganizationIfActive: vi.fn(async () => {}),
+  refreshContacts: (_organizationId: string, part: ContactPart = 'contacts') =>
+    sync.refresh(part, ...passOf()),
   repairOrganizationProjectionIfActive: vi.fn(async () => {}),
 };
 
@@ -43,9 +46,11 @@ const addNote = (body: string) => ask('contacts:addNote', { ...scope, body, visi
 const requestReload = () => sync.markContactFailure(userId, organizationId, 'CURSOR_EXPIRED');
 const refuse = (operation: string, message: string) => backend.fail(operation, { kind: 'graphql', message });
 
+const passOf = () => [organizationId, userId, new SyncCancelToken(), () => true] as const;
+
 async function runSync(): Promise<void> {
-  await sync.runAttributes(organizationId, userId, new SyncCancelToken(), () => true);
-  await sync.runContacts(organizationId, userId, new SyncCancelToken(), () => true);
+  await sync.runAttributes(...passOf());
+  await sync.runContacts(...passOf());
 }
 
 beforeEach(async () => {
@@ -121,7 +126,6 @@ describe('mutations', () => {
   });
 
   it('are reported as made when only the answer is lost', async () => {
-    supervisor.reconcileOrganizationIfActive.mockImplementation(runSync);
     for (const operation of [
       'AddContactNote',
       'UpdateContactNote',
@@ -149,7 +153,6 @@ describe('mutations', () => {
   });
 
   it('are reported as made also where the user could not make them again', async () => {
-    supervisor.reconcileOrganizationIfActive.mockImplementation(runSync);
     const [ann, bob] = (await ask('contacts:transferCandidates', scope))!;
     for (const operation of [
       'UpdateContactAccess',
@@ -171,37 +174,26 @@ describe('mutations', () => {
   });
 
   it('are judged only by a copy that was refreshed since, however long the line is down', async () => {
-    // The supervisor's ticks never fail.
-    supervisor.reconcileOrganizationIfActive.mockImplementation(() => runSync().catch(() => {}));
     const [ann] = (await ask('contacts:transferCandidates', scope))!;
+    const label = { type: 'company', name: 'Inkworks' } as const;
     backend.fail('TransferContactOwnership', { kind: 'answer-lost' });
     backend.fail('SyncContacts', { kind: 'unreached' });
+    backend.fail('CreateContactAttributeOption', { kind: 'answer-lost' });
+    backend.fail('SyncContactAttributes', { kind: 'unreached' }, 2);
+    const made = ask('contacts:createAttributeOption', { organizationId, ...label });
     await ask('contacts:transferOwnership', { ...scope, targetUserId: ann! });
     expect(await ask('contacts:get', scope)).toMatchObject({ recordOwnerId: ann });
+    expect(await made).toMatchObject(label);
   });
 
   it('are not laid over an old copy, which would undo what a colleague has changed', async () => {
-    supervisor.reconcileOrganizationIfActive.mockImplementation(() => runSync().catch(() => {}));
     const seen = { firstName: contact.firstName ?? '', lastName: contact.lastName ?? '' };
     await backend.act(userId, 'updateContact', { input: { ...scope, firstName: 'Theirs', lastName: 'New' } });
     const rename = () => ask('contacts:update', { ...scope, ...seen, lastName: 'Mine', seen });
     backend.fail('SyncContacts', { kind: 'unreached' });
     await expect(rename()).rejects.toThrow('OFFLINE');
+    refuse('SyncContactAttributes', 'Internal failure'); // the contacts do not depend on their labels
     expect((await rename()).contacts).toMatchObject([{ name: 'Theirs Mine' }]);
-  });
-
-  it('are saved while the backend cannot give the labels, but not without a connection', async () => {
-    supervisor.reconcileOrganizationIfActive.mockImplementation(() =>
-      sync
-        .runAttributes(organizationId, userId, new SyncCancelToken(), () => true)
-        .catch(({ message }) => sync.markAttributeFailure(userId, organizationId, message)),
-    );
-    const seen = { firstName: contact.firstName ?? '', lastName: contact.lastName ?? '' };
-    const rename = () => ask('contacts:update', { ...scope, ...seen, lastName: 'Mine', seen });
-    backend.fail('SyncContactAttributes', { kind: 'unreached' });
-    await expect(rename()).rejects.toThrow('OFFLINE');
-    refuse('SyncContactAttributes', 'Internal failure');
-    expect((await rename()).contacts).toMatchObject([{ lastName: 'Mine' }]);
   });
 
   it('are discarded, and the copy brought up to date, when answered under newer rights', async () => {
@@ -230,7 +222,6 @@ describe('mutations', () => {
   });
 
   it('leave what a colleague has changed in the same lists since the user saw them', async () => {
-    supervisor.reconcileOrganizationIfActive.mockImplementation(runSync);
     const [ann, bob, cem] = (await ask('contacts:transferCandidates', scope))!;
     const act = (operation: string, input: object) =>
       backend.act(userId, operation, { input: { ...scope, ...input } });

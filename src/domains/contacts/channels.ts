@@ -43,7 +43,7 @@ export function registerContactsIpc(services: ContactChannelServices): () => voi
     ...contactMutationKeys.map((key) =>
       registry.registerIpcHandler(`contacts:${key}`, async (_event, input) => {
         const viewerId = viewer();
-        if ('seen' in input) await service.refreshForChange(viewerId, input.organizationId);
+        if ('seen' in input) await service.refresh(input.organizationId);
         return service.mutate(viewerId, key, input);
       }),
     ),
@@ -87,7 +87,7 @@ function registerWorkflows(services: ContactChannelServices, service: ContactsSe
         check();
         // Live events can be late by most of a minute, and a save must undo nothing that a colleague has changed.
         if (request.kind === 'save' && request.changes.seen) {
-          if (!isCaughtUp) await service.refreshForChange(viewerId, request.organizationId);
+          if (!isCaughtUp) await service.refresh(request.organizationId);
           isCaughtUp = true;
         }
         if (request.kind === 'assign' && operation === 'setSubgroup')

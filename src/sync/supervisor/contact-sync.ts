@@ -41,6 +41,9 @@ function isContactLiveEvent(event: ContactLiveEvent | null): boolean {
   );
 }
 
+/** The labels are the `attributes`. */
+export type ContactPart = 'contacts' | 'attributes';
+
 /** The contact half of a workspace, which the supervisor drives but knows nothing of. */
 export interface ContactSync {
   /** The GraphQL texts of the two streams of contact changes. */
@@ -56,6 +59,14 @@ export interface ContactSync {
     isActiveOrg: IsActiveOrg,
   ): Promise<void>;
   runContacts(
+    orgId: string,
+    viewerId: string,
+    token: SyncCancelToken,
+    isActiveOrg: IsActiveOrg,
+  ): Promise<void>;
+  /** Applies the latest changes, and audits nothing. Contacts come also while their labels cannot be had. */
+  refresh(
+    part: ContactPart,
     orgId: string,
     viewerId: string,
     token: SyncCancelToken,

@@ -21,7 +21,7 @@ import { SubscriptionClient } from '../realtime/subscription-client';
 import { ActiveOrg } from './active-org';
 import { SyncCancelToken } from './cancel-token';
 import { CatchUpRunner } from './catch-up-runner';
-import type { ContactSync, CreateContactSync } from './contact-sync';
+import type { ContactPart, ContactSync, CreateContactSync } from './contact-sync';
 import { DatabaseRebuild, type RestartHost } from './database-rebuild';
 import type { SyncEventEmitter } from './events';
 import { ProjectionLock } from './projection-lock';
@@ -330,6 +330,14 @@ export class SyncSupervisor {
     if (mayLoad && syncStateRepo.get(orgId)?.status === 'REPAIRING')
       return this.refreshOrganization(orgId, false);
     throw outcome.error ?? new Error('The latest changes of the workspace could not be read');
+  }
+
+  /**
+   * Applies everything that the backend knows of the open workspace's contacts, or of their labels, at the time of the
+   * call. Fails when that is not possible, so that nobody decides by an old copy.
+   */
+  refreshContacts(orgId: string, part: ContactPart = 'contacts'): Promise<void> {
+    return this.ticks.refreshContacts(orgId, part);
   }
 
   /** Loads the workspace again if it is open; requests that come up meanwhile share the repair. */

@@ -1,3 +1,4 @@
+import { codedError } from '../../shared/coded-error';
 import { type Clock, CoalescingTimer } from '../../shared/concurrency';
 import { errorName } from '../../shared/error-text';
 import type { ActivityMode } from '../../shared/graphql';
@@ -13,7 +14,7 @@ import type { DatabaseCheck } from '../integrity/database-check';
 import { retryDelayMs } from '../retry-delay';
 import { every } from '../timers';
 import type { Activation } from './active-org';
-import type { ContactSync } from './contact-sync';
+import type { ContactPart, ContactSync } from './contact-sync';
 import { FailureStreak } from './failure-streak';
 import type { ProjectionLock } from './projection-lock';
 import type { SyncSession } from './session';
@@ -231,6 +232,23 @@ export class WorkspaceTicks {
       .settleWorkspaceList()
       .then(() => this.audit.run(activation))
       .catch((error) => logEvent('warn', 'sync.audit_not_recorded', { error }));
+  }
+
+  /** Outside of any tick, which leaves the contacts out when anything before them has failed. */
+  async refreshContacts(orgId: string, part: ContactPart): Promise<void> {
+    const { active, contactLock, contactSync, session } = this.services;
+    const activation = active.activationOf(orgId);
+    const viewerId = session.telegramUserId;
+    if (!activation || !contactSync || !viewerId || !session.isOnline) throw codedError('OFFLINE');
+    try {
+      await contactLock.run(() =>
+        contactSync.refresh(part, orgId, viewerId, activation.token, active.isActiveOrg),
+      );
+    } catch (error) {
+      this.scheduleContactRetry(activation, error); // contacts that are being loaded anew cannot be changed
+      throw error;
+    }
+    if (!active.isLive(activation)) await this.refreshContacts(orgId, part); // opened again, or left, meanwhile
   }
 
   /** A failure of the contacts does not affect the rest of the workspace. */

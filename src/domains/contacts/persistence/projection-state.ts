@@ -14,7 +14,6 @@ export interface ContactAttributeProjectionState {
   integrity_root_hash: string | null;
   last_ok_ms: number | null;
   last_error_code: string | null;
-  updated_at_ms: number;
 }
 
 /** A row of `contact_projection_state`. */

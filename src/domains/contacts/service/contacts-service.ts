@@ -37,8 +37,8 @@ export class ContactsService {
   }
 
   /** As for `ServiceContext`. */
-  refreshForChange(viewerId: string, organizationId: string): Promise<void> {
-    return this.context.refreshForChange(viewerId, organizationId);
+  refresh(organizationId: string): Promise<void> {
+    return this.context.refresh(organizationId);
   }
 
   /**

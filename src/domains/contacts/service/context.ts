@@ -3,7 +3,7 @@ import { codedError } from '../../../shared/coded-error';
 import type { ContactProjectionEvent } from '../../../shared/contact-records';
 import { errorName } from '../../../shared/error-text';
 import { logEvent } from '../../../shared/log-record';
-import { isTransientFailure, type SyncSupervisor } from '../../../sync';
+import type { ContactPart, SyncSupervisor } from '../../../sync';
 import { type ContactsClient, ContactsGraphqlGateway } from '../backend/gateway';
 import type { ContactRepositories } from '../persistence';
 import type { ContactAttributeRepository } from '../persistence/attribute-repository';
@@ -11,7 +11,7 @@ import type { WorkspaceContactRepository } from '../persistence/contact-reposito
 
 export type Reconciliation = Pick<
   SyncSupervisor,
-  'reconcileOrganizationIfActive' | 'repairOrganizationProjectionIfActive'
+  'reconcileOrganizationIfActive' | 'refreshContacts' | 'repairOrganizationProjectionIfActive'
 >;
 
 export interface ContactsServiceOptions {
@@ -39,24 +39,15 @@ export class ServiceContext {
     this.options.broadcasts.broadcastDbChanged({ orgId: organizationId, tables });
   }
 
-  /** Applies all that the backend knows now. Fails if that is not possible, so that nobody judges by an old copy. */
-  async refresh(viewerId: string, organizationId: string): Promise<void> {
-    const askedMs = Date.now();
-    await this.reconciliation.reconcileOrganizationIfActive(organizationId);
-    // A failure of the sync ends in the copy's state.
-    const { last_ok_ms = null } = this.contacts.getState(viewerId, organizationId) ?? {};
-    if ((last_ok_ms ?? 0) < askedMs) throw codedError('OFFLINE');
-  }
-
-  /** As `refresh`, before the user's own change, which goes through also while the backend cannot give the labels. */
-  async refreshForChange(viewerId: string, organizationId: string): Promise<void> {
-    const askedMs = Date.now();
+  /**
+   * Applies all that the backend knows now of the contacts, or of their labels. Fails if that is not possible, so that
+   * nobody judges by an old copy.
+   */
+  async refresh(organizationId: string, part?: ContactPart): Promise<void> {
     try {
-      await this.refresh(viewerId, organizationId);
-    } catch (error) {
-      const labels = this.labels.getState(viewerId, organizationId);
-      const failure = labels && labels.updated_at_ms >= askedMs ? labels.last_error_code : null;
-      if (!failure || isTransientFailure({ message: failure })) throw error;
+      await this.reconciliation.refreshContacts(organizationId, part);
+    } catch {
+      throw codedError('OFFLINE');
     }
   }
 

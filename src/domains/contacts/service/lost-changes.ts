@@ -66,7 +66,7 @@ const lookups: { [Key in ContactMutationKey]?: Lookup<Key> } = {
   createAttributeOption:
     ({ context, viewerId, input: { organizationId, type, name } }) =>
     async () => {
-      await context.refresh(viewerId, organizationId);
+      await context.refresh(organizationId, 'attributes');
       const label = context.labels.findByName(viewerId, organizationId, type, name);
       return label?.status === 'archived' ? null : label;
     },
@@ -77,7 +77,7 @@ async function changeIf(
   { context, viewerId, input: { organizationId, contactId } }: Change<ContactScope>,
   showsChange: (contact: ContactRecord | null) => boolean,
 ): Promise<MutationResults['delete'] | null> {
-  await context.refresh(viewerId, organizationId);
+  await context.refresh(organizationId);
   const contact = context.contacts.get(viewerId, organizationId, contactId);
   return showsChange(contact) ? { status: 'applied', events: [], discarded: true } : null;
 }

@@ -71,5 +71,5 @@ function dropMissing(
     context.announce(organizationId, 'contact_projection_state');
     context.startReconcile(organizationId);
   };
-  context.refresh(viewerId, organizationId).then(dropKept, () => {}); // without a connection the next catch-up does it
+  context.refresh(organizationId).then(dropKept, () => {}); // without a connection the next catch-up does it
 }

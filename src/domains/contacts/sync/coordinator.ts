@@ -1,5 +1,5 @@
 import type { ContactProjectionEvent } from '../../../shared/contact-records';
-import type { ContactLiveBatch, ContactSync } from '../../../sync';
+import type { ContactLiveBatch, ContactPart, ContactSync } from '../../../sync';
 import { contactOperationDocuments } from '../backend/documents';
 import { optionAfter } from '../persistence/attribute-repository';
 import { ContactAttributeProjectionRunner } from './attribute-runner';
@@ -59,6 +59,13 @@ export class ContactSyncCoordinator implements ContactSync {
 
   runContacts(...args: Parameters<ContactSync['runContacts']>): Promise<void> {
     return this.projectionRunner.run(...args);
+  }
+
+  async refresh(part: ContactPart, ...scope: Parameters<ContactSync['runContacts']>): Promise<void> {
+    const labels = this.attributeProjectionRunner.refresh(...scope);
+    // Contacts may carry new labels, but do not wait for them. The next tick records why they could not be had.
+    await (part === 'attributes' ? labels : labels.catch(() => {}));
+    if (part === 'contacts') await this.projectionRunner.refresh(...scope);
   }
 
   markAttributeFailure(...args: Parameters<ContactSync['markAttributeFailure']>): void {

@@ -2,6 +2,7 @@ import { codedError } from '../../../shared/coded-error';
 import { type Clock, delay } from '../../../shared/concurrency';
 import { errorMessage } from '../../../shared/error-text';
 import {
+  type ContactSync,
   emptyPagePauseMs,
   type IsActiveOrg,
   type SyncCancelToken,
@@ -92,20 +93,10 @@ export abstract class ProjectionRunner<Item, Page extends CatchUpPage<unknown>> 
     return !state?.initialized || state.status === 'REPAIRING' || state.status === 'BASELINE_LOADING';
   }
 
-  async run(
-    organizationId: string,
-    viewerId: string,
-    token: SyncCancelToken,
-    isActiveOrg: IsActiveOrg,
-  ): Promise<void> {
-    const isLive = () => !token.cancelled && isActiveOrg(organizationId);
-    const pass: Pass = { viewerId, organizationId, isLive, signal: token.signal };
+  async run(...scope: Parameters<ContactSync['runContacts']>): Promise<void> {
+    const pass = await this.refresh(...scope);
+    const { viewerId, organizationId, isLive } = pass;
     if (!isLive()) return;
-    this.kind.repository.ensureState(viewerId, organizationId);
-    const standing = this.standingOf(pass);
-    await this.reachTip(pass);
-    if (!isLive()) return;
-    if (this.standingOf(pass) !== standing) this.announceRows(pass);
 
     const { clock } = this.services;
     const key = `${viewerId}:${organizationId}`;
@@ -113,6 +104,23 @@ export abstract class ProjectionRunner<Item, Page extends CatchUpPage<unknown>> 
     if (clock.now() - lastCheckMs < AUDIT_INTERVAL_MS) return;
     await this.audit(pass);
     if (isLive()) this.lastIntegrityCheck.set(key, clock.now());
+  }
+
+  /** As `run`, but without an audit. */
+  async refresh(
+    organizationId: string,
+    viewerId: string,
+    token: SyncCancelToken,
+    isActiveOrg: IsActiveOrg,
+  ): Promise<Pass> {
+    const isLive = () => !token.cancelled && isActiveOrg(organizationId);
+    const pass: Pass = { viewerId, organizationId, isLive, signal: token.signal };
+    if (!isLive()) return pass;
+    this.kind.repository.ensureState(viewerId, organizationId);
+    const standing = this.standingOf(pass);
+    await this.reachTip(pass);
+    if (isLive() && this.standingOf(pass) !== standing) this.announceRows(pass);
+    return pass;
   }
 
   /** To be called with the message of a failed run. */

@@ -111,6 +111,10 @@ describe('files', () => {
   it.each([
     ['\x7fELF', 'reveal'],
     ['#!/bin/sh', 'reveal'],
+    ['#!AMR\n<\x91', 'path'],
+    ['#!AMR-WB_MC1.0\n', 'path'],
+    ['#!AMR/../run\n', 'reveal'],
+    ['#!AMR -c run\n', 'reveal'],
     ['MZ\x90\0', 'reveal'],
     ['MZ 12 is the room', 'path'],
     ['', 'path'],

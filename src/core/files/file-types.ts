@@ -68,6 +68,9 @@ const programHeads = [
   '\xed\xab\xee\xdb',
 ];
 
+/** Recordings of phones begin like a script (RFC 4867). The line must end there, or it could name a program to run. */
+const recordingHead = /^#!AMR(-WB)?(_MC1\.0)?\n/;
+
 /** Whether the file begins like a program. Linux goes by that, whatever the name says. */
 export async function beginsLikeProgram(path: string): Promise<boolean> {
   const file = await open(path);
@@ -75,6 +78,7 @@ export async function beginsLikeProgram(path: string): Promise<boolean> {
     const { buffer, bytesRead } = await file.read(Buffer.alloc(HEAD_BYTES), 0, HEAD_BYTES, 0);
     const head = buffer.toString('latin1', 0, bytesRead);
     const isWindowsProgram = head.startsWith('MZ') && head.includes('\0'); // not a text that begins with these letters
+    if (recordingHead.test(head)) return false;
     return isWindowsProgram || programHeads.some((start) => head.startsWith(start));
   } finally {
     await file.close();

@@ -44,6 +44,8 @@ let ownStanding: string;
 let log: object[] | null;
 /** How long Telegram's time is on its way, in milliseconds. */
 let timeDelayMs: number;
+/** Where in its range each pause between two tasks lies, from 0 to 1. */
+let pause: number;
 
 async function invoke(request: TelegramObject): Promise<object> {
   if (request._ === 'getMe') return { id: signedInAs };
@@ -82,7 +84,7 @@ function startRunner(): void {
     runtime: { getClient: () => ({ invoke }) as TelegramClient },
     findUnseen: (_, userIds) => userIds.filter((id) => unseen.includes(id)),
     getDb: () => core.db,
-    random: () => 0,
+    random: () => pause,
   });
   jobs.setWorkspaces(workspaces);
   jobs.start();
@@ -94,6 +96,7 @@ beforeEach(async () => {
   core.account.taskDrain.start();
   [signedInAs, changes, react, unseen] = [1000, [], () => {}, []];
   [standing, ownStanding, log, timeDelayMs] = ['chatMemberStatusMember', 'chatMemberStatusMember', null, 0];
+  pause = 0;
   startRunner();
 });
 afterEach(() => core.dispose());
@@ -211,6 +214,18 @@ describe('pacing', () => {
     const distances = times.slice(1).map((time, index) => time - times[index]!);
     expect(Math.min(...distances)).toBeGreaterThanOrEqual(500);
     expect(changes.map(({ chatId, atMs }) => atMs - readAt.get(String(chatId))!)).toEqual([20, 20, 20]);
+  });
+
+  it('lets a late answer delay no other request, nor have the workspaces read again', async () => {
+    pause = 0.5;
+    const answerMs = [300, 20, 20];
+    const refresh = vi.fn(() => delay(core.clock, answerMs.shift()!).then(() => true));
+    jobs.setWorkspaces({ ...workspaces, refresh });
+    await create({ chatIds: [-1, -2, -4] });
+    await run();
+    const start = changes[0]!.atMs - 300;
+    expect(changes.map(({ atMs }) => atMs - start)).toEqual([300, 1_020, 2_020]);
+    expect(refresh).toHaveBeenCalledTimes(3);
   });
 
   it.each(['FLOOD_WAIT_30', 'Retry after 30'])(

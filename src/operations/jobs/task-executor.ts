@@ -71,7 +71,7 @@ export class TaskExecutor {
     const now = clock.now();
     const unseen = commit((db) => setAsideUnseen(db, queued, findUnseen, now + UNSEEN_PAUSE_MS, now));
     if (!unseen) return this.noteWaiting(queued.jobId);
-    const { waitMs, distanceMs } = this.reserveTurn(queued);
+    const waitMs = this.reserveTurn(queued);
     if (waitMs > 0) await delay(clock, waitMs, signal);
     if (signal?.aborted || !this.isActive()) return [];
     const planned = commit((db) => readTask(db, queued.taskId));
@@ -93,7 +93,7 @@ export class TaskExecutor {
     if (!this.isActive()) return [];
     const task = isKnown && commit((db) => startTask(db, queued, workspaces, unseen, clock.now()));
     if (!task) return [queued.jobId];
-    this.nextRequestAt = clock.now() + distanceMs;
+    this.nextRequestAt = clock.now() + queued.minDelayMs;
     this.waitingJobs.delete(queued.jobId);
     if (queued.isJobQueued) this.options.announce([queued.jobId]);
 
@@ -200,13 +200,12 @@ export class TaskExecutor {
     return this.options.account.accountLifecycle.isAccountActive();
   }
 
-  /** Returns how long the task must wait, and how far the next request must be from its own, in milliseconds. */
-  private reserveTurn({ minDelayMs, maxDelayMs }: QueuedTask): { waitMs: number; distanceMs: number } {
+  /** Returns how long the task must wait, in milliseconds. */
+  private reserveTurn({ minDelayMs, maxDelayMs }: QueuedTask): number {
     const now = this.options.clock.now();
     const launchAt = Math.max(now, this.nextLaunchAt);
-    const distanceMs = randomIntBetween(minDelayMs, maxDelayMs, this.options.random);
-    this.nextLaunchAt = launchAt + distanceMs;
-    return { waitMs: launchAt - now, distanceMs };
+    this.nextLaunchAt = launchAt + randomIntBetween(minDelayMs, maxDelayMs, this.options.random);
+    return launchAt - now;
   }
 
   private judgeFailure(

@@ -196,6 +196,26 @@ describe('mutations', () => {
     expect((await rename()).contacts).toMatchObject([{ name: 'Theirs Mine' }]);
   });
 
+  it('are not sent for a contact that the copy lacks, since they might undo what a colleague has changed', async () => {
+    requestReload();
+    backend.answer(
+      'SnapshotContacts',
+      async ({ proceed }) => {
+        const { snapshotContacts } = (await proceed()) as {
+          snapshotContacts: { items: { sharedCore: { id: string } }[] };
+        };
+        const items = snapshotContacts.items.map((item) => (item.sharedCore.id === contact.id ? null : item));
+        return { snapshotContacts: { ...snapshotContacts, items } };
+      },
+      1,
+    );
+    const seen = { firstName: 'Old', lastName: 'Old' };
+    await expect(ask('contacts:update', { ...scope, ...seen, lastName: 'Mine', seen })).rejects.toThrow(
+      'CONTACT_NOT_FOUND',
+    );
+    expect(backend.requests('UpdateContact')).toEqual([]);
+  });
+
   it('are discarded, and the copy brought up to date, when answered under newer rights', async () => {
     await backend.act(userId, 'createSubgroup', { input: { organizationId, name: 'New' } });
     const answer = await ask('contacts:update', { ...scope, firstName: 'Ada', lastName: '' });

@@ -1,3 +1,4 @@
+import { codedError } from '../../../shared/coded-error';
 import { namesOf } from '../../../shared/contact-names';
 import type { ContactAccessEntry, ContactRecord } from '../../../shared/contact-records';
 import type { ContactMutationKey, ContactMutations, ContactScope } from '../../../shared/contact-requests';
@@ -42,8 +43,9 @@ export async function mergeWithLatest<Key extends ContactMutationKey>(
   readPeople: ReadPeople,
 ): Promise<Input<Key>> {
   const { seen, ...edited } = input as Input<Key> & { seen?: object };
-  const contact =
-    seen && 'contactId' in input ? contacts.get(viewerId, input.organizationId, input.contactId) : null;
-  const current = contact && (await latestFields[key]?.(contact, input, readPeople));
-  return (seen && current ? mergeEdits<object>(seen, edited, current) : edited) as Input<Key>;
+  if (!seen || !('contactId' in input)) return edited as Input<Key>;
+  const contact = contacts.get(viewerId, input.organizationId, input.contactId);
+  if (!contact) throw codedError('CONTACT_NOT_FOUND');
+  const current = await latestFields[key]?.(contact, input, readPeople);
+  return (current ? mergeEdits<object>(seen, edited, current) : edited) as Input<Key>;
 }

@@ -19,6 +19,8 @@ import type {
 
 const MAX_SNAPSHOT_PAGES = 10_000;
 const MAX_CATCH_UP_PAGES = 10_000;
+/** How often changes that came with gaps are asked for before all is loaded anew. */
+const MAX_GAPS = 3;
 /** The rights may change again while the contacts are reloaded after a first change. */
 const MAX_REPAIRS = 2;
 const AUDIT_INTERVAL_MS = 15 * 60_000;
@@ -35,7 +37,7 @@ export interface RunnerServices extends ContactRepositories {
   clock: Clock;
 }
 
-// What the backend cannot give is null or undefined; the next audit finds out what lacks.
+// What the backend cannot give is null or undefined. A baseline leaves it out, and the next audit finds out.
 const isGiven = (item: unknown) => item !== null;
 /** An event that lacks a part could be taken for another one, such as for the end of somebody's access. */
 const isWhole = (event: unknown) => isGiven(event) && !Object.values(event as object).includes(undefined);
@@ -214,15 +216,21 @@ export abstract class ProjectionRunner<Item, Page extends CatchUpPage<unknown>> 
     let cursor = this.stateOf(pass)?.cursor ?? null;
     let hasChanged = false;
     let emptyPages = 0;
+    let gaps = 0;
     try {
       for (let pages = 1; pass.isLive(); pages++) {
         if (pages > MAX_CATCH_UP_PAGES) throw codedError(`${code}_SYNC_TOO_MANY_ITERATIONS`);
         const page = await this.fetchChanges(pass, cursor);
         if (!pass.isLive()) return;
+        if (!page.events.every(isWhole)) {
+          // The user's next change would be laid over a copy that lacks a colleague's.
+          if (++gaps === MAX_GAPS) throw codedError(`${code}_CURSOR_EXPIRED`);
+          continue;
+        }
         const next = page.nextCursor ?? cursor;
         const hasMoved = next !== cursor;
         if (page.events.length > 0 && !hasMoved) throw codedError(`${code}_SYNC_CURSOR_NOT_ADVANCING`);
-        this.applyChanges(pass, { ...page, events: page.events.filter(isWhole) }, next);
+        this.applyChanges(pass, page, next);
         hasChanged ||= page.events.length > 0;
         cursor = next;
         if (!page.tipCursor || cursor === page.tipCursor) return;

@@ -125,6 +125,19 @@ describe.each([
     expect([world.count(opening), state()?.status]).toEqual([2, 'SYNCED']);
   });
 
+  it.each([
+    [2, 1],
+    [3, 2],
+  ])(
+    'passes over no change that could not be given (%i failures in a row, %i baselines)',
+    async (gaps, baselines) => {
+      const page = { ...tip, nextCursor: 'c2', tipCursor: 'c2' };
+      world.next[changes] = [...Array(gaps).fill({ ...page, events: [null] }), page];
+      await run();
+      expect([world.count(opening), state()?.cursor]).toEqual([baselines, 'c2']);
+    },
+  );
+
   it('asks for an empty page short of the tip again with growing pauses, and gives up', async () => {
     world.next[changes] = Array(7).fill({ ...tip, tipCursor: 'c2' });
     const outcome = expect(run()).rejects.toThrow(`${code}_SYNC_TOO_MANY_ITERATIONS`);

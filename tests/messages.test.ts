@@ -145,6 +145,32 @@ it('plays a video by itself, and seeks in it', async () => {
   await position(video).toBe(5);
 });
 
+it('leaves the keys to the text beside which a video was pressed, and to whoever came to the video by key', async () => {
+  const { keyboard, mouse } = app.page;
+  const { row } = await receive({ kind: 'video' });
+  const video = row.locator('video');
+  await hasPlayed(video);
+  const message = app.page.getByRole('textbox', { name: 'Write a message...' });
+  await message.pressSequentially('Hello @Ama');
+  await app.page.getByRole('option', { name: /^Amara/ }).waitFor();
+  await keyboard.press('Tab');
+  await video.hover();
+  const { x, y, width, height } = (await video.boundingBox())!;
+  await mouse.click(x + width - 120, y + height - 48); // only the browser knows its button for the sound
+  await expect.poll(() => video.evaluate(({ muted }: HTMLVideoElement) => muted)).toBe(false);
+  await keyboard.type('and all');
+  await expect.poll(() => message.textContent()).toMatch(/ and all$/);
+
+  await keyboard.press('Shift+Tab');
+  await video.focus();
+  for (const key of ['Enter', 'Enter', 'Space']) {
+    const wasPaused = await video.evaluate(({ paused }: HTMLVideoElement) => paused);
+    await keyboard.press(key);
+    await expect.poll(() => video.evaluate(({ paused }: HTMLVideoElement) => paused)).toBe(!wasPaused);
+  }
+  await message.fill('');
+});
+
 it('votes in a poll by key', async () => {
   const pane = app.page.getByRole('region', { name: 'Conversation' });
   await button(pane, 'More options').last().click();

@@ -75,7 +75,7 @@ export function useWritingFocus(conversation: RefObject<HTMLElement | null>): vo
         if (event.defaultPrevented || (target !== document.body && !area.contains(target))) return;
         const isShortcut = event.ctrlKey || event.metaKey || event.altKey;
         const isLetter = event.key.length === 1 && !isShortcut;
-        const isUsed = target.closest(event.key === ' ' ? `${TEXT_FIELD}, ${PRESSABLE}` : TEXT_FIELD);
+        const isUsed = target.closest(event.key === ' ' ? `${TEXT_FIELD}, ${PRESSABLE}, video` : TEXT_FIELD);
         // The browser types the letter into what has the focus after this event.
         if (isLetter && !isUsed) focusMessageField();
       },

@@ -28,10 +28,6 @@ const isWriting = (event: KeyboardEvent) =>
   SHIFT_KEYS.test(event.key) ||
   (event.key === 'Enter' && document.activeElement!.matches('textarea, [contenteditable="true"]'));
 
-/** Whether the mouse has led to a control. The browser keeps presses on a video's own controls from the page. */
-const isByPress = (control: Element) =>
-  lastInput === 'press' || (control.matches('video') && lastInput !== 'Tab');
-
 window.addEventListener(
   'pointerdown',
   ({ target }) => {
@@ -61,8 +57,10 @@ window.addEventListener(
 document.addEventListener('focusin', ({ target }) => {
   const control = target as HTMLElement;
   leading = null;
+  // The browser keeps presses on a video's own controls from the page.
+  if (control.matches('video:active')) lastInput = 'press';
   if (control.matches(TEXT_FIELD)) written = control;
-  else if (!isByPress(control)) written = null;
+  else if (lastInput !== 'press') written = null;
 });
 
 /** The text field to which the next letter belongs, if any. */
@@ -149,10 +147,10 @@ window.addEventListener(
 /** What a video tells of presses on its own controls. */
 const VIDEO_EVENTS = ['play', 'pause', 'seeked', 'volumechange', 'ratechange', 'fullscreenchange'];
 
-function giveUpFocus({ target }: Event): void {
+/** While one of them has the focus, the page hears no key. Whoever has reached it by Tab stays there. */
+function leaveVideoControls({ target }: Event): void {
   const video = target as HTMLElement;
-  if (video !== document.activeElement || !isByPress(video) || document.fullscreenElement) return;
-  video.blur();
-  textInUse()?.focus({ preventScroll: true });
+  if (video !== document.activeElement || lastInput === 'Tab' || document.fullscreenElement) return;
+  (textInUse() ?? video).focus({ preventScroll: true });
 }
-for (const type of VIDEO_EVENTS) window.addEventListener(type, giveUpFocus, true);
+for (const type of VIDEO_EVENTS) window.addEventListener(type, leaveVideoControls, true);

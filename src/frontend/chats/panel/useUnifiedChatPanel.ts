@@ -3,7 +3,7 @@ import type * as Td from 'tdlib-types';
 import type { TelegramEntitySearchItem } from '../../../shared/telegram-records';
 import { useDebouncedValue } from '../../foundation/kit';
 import { logFailure } from '../../foundation/observability';
-import { whileUserStays } from '../../foundation/routes';
+import { whileChatOpens } from '../../foundation/routes';
 import { usePersistentViewActive } from '../../foundation/ui';
 import { chatListFromKey } from '../../telegram/content';
 import { invokeCreatePrivateChat } from '../../telegram/data';
@@ -82,8 +82,9 @@ export function useUnifiedChatPanel({
     async (item: TelegramEntitySearchItem) => {
       if (item.entityType === 'chat') return onChatSelected(Number(item.chatId), chatOfSummary(item.chat));
       if (Number(item.existingChatId) > 0) return onChatSelected(Number(item.existingChatId));
-      const stays = whileUserStays();
-      const chat = await openPrivateChat(Number(item.userId));
+      const request = openPrivateChat(Number(item.userId));
+      const stays = whileChatOpens(request);
+      const chat = await request;
       if (stays()) onChatSelected(chat.id, chat);
     },
     [onChatSelected],

@@ -6,6 +6,7 @@ export { isTypingNowhere, takeTypedAhead } from './typedAhead';
 export {
   always,
   type UserStays,
+  whileChatOpens,
   whileUserStays,
   whileUserWaits,
 } from './whileUserStays';

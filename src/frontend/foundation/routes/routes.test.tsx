@@ -12,6 +12,7 @@ import {
   openNotifiedChat,
   paths,
   takeTypedAhead,
+  whileChatOpens,
   whileUserStays,
   whileUserWaits,
 } from '.';
@@ -136,13 +137,22 @@ describe('a late answer', () => {
     expect(pressed).not.toHaveBeenCalled();
   });
 
-  it('keeps what is typed for it also from the text beside which it was chosen', async () => {
+  it.each<[string, () => unknown, typedAhead: string, text: string]>([
+    ['a chat', () => whileChatOpens(new Promise(() => {})), 'Hello there', 'Note'],
+    [
+      'a chat that cannot be opened',
+      () => whileChatOpens(Promise.reject(new Error())),
+      '',
+      'NoteHello there',
+    ],
+    ['a save', () => whileUserStays(), '', 'NoteHello there'],
+  ])('leaves the text in use only for what leads away from it: %s', async (_, ask, typedAhead, text) => {
     renderControls();
-    pressed.mockImplementationOnce(() => void whileUserStays());
+    pressed.mockImplementationOnce(() => void ask());
     await userEvent.type(control('text'), 'Note');
     await userEvent.click(control('Ask'));
     await userEvent.keyboard('Hello there');
-    expect([takeTypedAhead(), (control('text') as HTMLInputElement).value]).toEqual(['Hello there', 'Note']);
+    expect([takeTypedAhead(), (control('text') as HTMLInputElement).value]).toEqual([typedAhead, text]);
   });
 });
 

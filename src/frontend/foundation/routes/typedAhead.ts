@@ -1,4 +1,4 @@
-import { LIST_ROW, leaveText, TEXT_FIELD } from '../ui';
+import { LIST_ROW, TEXT_FIELD } from '../ui';
 
 /**
  * What has been typed, where no field could take it, since the user chose something that may open a chat; null if
@@ -12,7 +12,6 @@ let isTextLost = false;
 /** From now on, what is typed is kept for the chat that is about to open. */
 export function beginTypingAhead(): void {
   typedAhead ??= '';
-  leaveText();
 }
 
 export function endTypingAhead(): void {

@@ -1,5 +1,6 @@
 import { Epoch } from '../../../shared/concurrency';
 import { guardSession, useMainChatStore } from '../stores';
+import { leaveText } from '../ui';
 import { shownPath } from './paths';
 import { beginTypingAhead, endTypingAhead, isOfTypedText } from './typedAhead';
 
@@ -46,7 +47,9 @@ window.addEventListener('keydown', noteKey, true);
 // Letters typed outside a field do not count: they are meant for the chat that is about to open.
 window.addEventListener('beforeinput', noteTextInput, true);
 useMainChatStore.subscribe(({ selectionCount }, before) => {
-  if (selectionCount > before.selectionCount) beginTypingAhead();
+  if (selectionCount <= before.selectionCount) return;
+  leaveText();
+  beginTypingAhead();
 });
 
 const shownPlace = () => `${shownPath()} ${useMainChatStore.getState().mainSelectedChatId}`;
@@ -59,6 +62,12 @@ export function whileUserStays(): UserStays {
   userActions.raise();
   beginTypingAhead();
   return whileHere(userActions.begin());
+}
+
+/** The same right after asking for a chat that will open: what is typed meanwhile belongs there, not to the text beside it. */
+export function whileChatOpens(request: Promise<unknown>): UserStays {
+  leaveText(request);
+  return whileUserStays();
 }
 
 /** The same for what may be awaited beside other things, such as several files: only writing or leaving ends it. */

@@ -15,7 +15,7 @@ let isTypedOn = false;
 /** What has been pressed without getting the focus, until the click has been handled. */
 let pressed: HTMLElement | null = null;
 
-/** What has been pressed beside the text and may lead away from it. */
+/** What has been pressed beside the text and leads away from it. */
 let leading: HTMLElement | null = null;
 
 /** The last key that may have led somewhere, or 'press'. What gets the focus after a typed letter was asked for before. */
@@ -98,10 +98,17 @@ window.addEventListener('mousedown', (event) => {
 });
 window.addEventListener('mouseup', () => setTimeout(() => (pressed = null)), true);
 
-/** For a press that may lead away from the text: unless that gets the focus again, the next letter is not meant for it. */
-export function leaveText(): void {
+/**
+ * For a press that leads away from the text: unless that gets the focus again, or what was asked for is refused, the next
+ * letter is not meant for it.
+ */
+export function leaveText(request?: Promise<unknown>): void {
   written = null;
-  leading = pressed;
+  if (pressed) leading = pressed;
+  const control = leading;
+  request?.catch(() => {
+    if (leading === control) leading = null;
+  });
 }
 
 window.addEventListener(

@@ -1,4 +1,4 @@
-import { openChat, whileUserStays } from '../../../foundation/routes';
+import { openChat, whileChatOpens } from '../../../foundation/routes';
 import { invokeCreatePrivateChat } from '../calls/chatRequests';
 
 /**
@@ -6,7 +6,8 @@ import { invokeCreatePrivateChat } from '../calls/chatRequests';
  * it did; throws when Telegram refuses.
  */
 export async function openPrivateChat(userId: number): Promise<boolean> {
-  const stays = whileUserStays();
-  const chat = await invokeCreatePrivateChat(userId);
+  const request = invokeCreatePrivateChat(userId);
+  const stays = whileChatOpens(request);
+  const chat = await request;
   return openChat(chat.id, stays);
 }

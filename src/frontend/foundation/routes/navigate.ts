@@ -1,5 +1,6 @@
 import type { NavigateFunction, NavigateOptions } from 'react-router';
 import { useMainChatStore } from '../stores';
+import { leaveText } from '../ui';
 import { CLEAR_CHAT, chatPath, paths, shownPath } from './paths';
 import { always, noteUserAction, type UserStays } from './whileUserStays';
 
@@ -15,7 +16,9 @@ export function bindNavigation(navigateFunction: NavigateFunction): () => void {
 
 /** Goes to a path with its query string, from anywhere. */
 export function navigate(to: string, when: UserStays, options?: NavigateOptions): void {
-  if (when()) void navigateRouter?.(to, options);
+  if (!when()) return;
+  if (to.split('?')[0] !== shownPath()) leaveText(); // another screen may take a moment to open
+  void navigateRouter?.(to, options);
 }
 
 /** Returns whether the user was taken to the chat. */

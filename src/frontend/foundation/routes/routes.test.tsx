@@ -146,6 +146,7 @@ describe('a late answer', () => {
       'NoteHello there',
     ],
     ['a save', () => whileUserStays(), '', 'NoteHello there'],
+    ['another screen', () => act(() => navigate(paths.settings, always)), '', 'Note'],
   ])('leaves the text in use only for what leads away from it: %s', async (_, ask, typedAhead, text) => {
     renderControls();
     pressed.mockImplementationOnce(() => void ask());

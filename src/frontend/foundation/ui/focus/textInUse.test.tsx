@@ -2,7 +2,7 @@ import { cleanup, render, screen } from '@testing-library/react';
 import userEvent from '@testing-library/user-event';
 import { useState } from 'react';
 import { afterEach, beforeEach, expect, it } from 'vitest';
-import { Button, ConfirmDialog, Popover, RadioGroup, SearchBar, Select, Slider, Toggle } from '..';
+import { Button, ConfirmDialog, leaveText, Popover, RadioGroup, SearchBar, Select, Slider, Toggle } from '..';
 
 // The simulated document has no layout.
 Object.assign(Element.prototype, { scrollIntoView() {}, hasPointerCapture: () => false });
@@ -73,6 +73,15 @@ it('leaves the letters to the text when what was pressed takes the focus only af
   button('Turn').focus();
   await user.keyboard('ll so');
   expect(field('Note').value).toBe('Dear All so');
+});
+
+it('takes the field that takes the letters for the text in use', async () => {
+  await user.type(field('Note'), 'See');
+  leaveText();
+  await user.keyboard(' something');
+  await user.click(screen.getByRole('slider'));
+  await user.keyboard(' new');
+  expect(field('Note').value).toBe('See something new');
 });
 
 it('takes a press on a label, or on the cross of a search, for one on its field', async () => {

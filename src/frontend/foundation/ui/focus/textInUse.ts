@@ -48,9 +48,12 @@ window.addEventListener(
     const { key } = event;
     if (!isWriting(event)) lastInput = key;
     if (isTyping(event)) leading?.focus({ preventScroll: true, focusVisible: false });
+    const focused = document.activeElement as HTMLElement;
+    const isInText = focused.matches(TEXT_FIELD);
+    if (isInText && isTyping(event)) written = focused;
     if (!/^(Tab|Enter|Arrow)/.test(key)) return;
     isTypedOn = false;
-    if (!document.activeElement!.matches(TEXT_FIELD)) written = null;
+    if (!isInText) written = null;
   },
   true,
 );

@@ -17,7 +17,8 @@ export { type Desk, desks, firstDesk } from './desks';
 /** In a list of choices, the first letter would choose "Shared"; the space would press what has the focus. */
 const WORDS = 's o';
 const CONTROLS = `button, a[href], summary, label, [data-list-row], article[tabindex], [role=button],
-  [role=tab], [role=option], [role=switch], [role=checkbox], [role=radio], [role=slider], [role^=menuitem]`;
+  [role=tab], [role=option], [role=switch], [role=checkbox], [role=radio], [role=slider], [role^=menuitem],
+  [data-message-id], video[controls]`;
 /** Its buttons do the same with different things. */
 const GRID = '[role=group][tabindex]';
 /** Names of controls that delete, send or leave. */
@@ -136,6 +137,8 @@ class Writer {
     const after = await lookAround(this.field!, look);
     const scene = await sceneOf(after);
     const changed = this.watchRequests();
+    const isCorrected = scene.hasField && scene.isLeftMessage;
+    if (isCorrected) await page.keyboard.press('Backspace');
     await page.keyboard.type(WORDS);
     await awaitStill(page);
     const { texts, choices } = await after.evaluate((it) => it.changes());
@@ -153,7 +156,9 @@ class Writer {
       scene.chatId !== this.home!.chatId;
     if (!leadsElsewhere && !texts.some(({ isOwn }) => isOwn))
       faults.push(texts[0] ? `the letters go to “${texts[0].name}”` : 'the letters are lost');
-    for (const { before, after, isNew } of texts) {
+    for (const { before, after, isOwn, isNew } of texts) {
+      if (isCorrected && isOwn && after !== [...before].slice(0, -1).join('') + WORDS)
+        faults.push(`Backspace and the letters turn “${before}” into “${after}”`);
       const isWhole = withoutSpaces(after).replace(withoutSpaces(WORDS), '') === withoutSpaces(before);
       if (!isNew && !isWhole) faults.push(`the letters turn “${before}” into “${after}”`);
     }

@@ -10,6 +10,8 @@ const CHOICE = `[role=switch], [role=checkbox], [role=radio], [role=combobox], [
 export interface Scene {
   /** Whether one can write on: the field is on screen, and no dialog covers it. */
   hasField: boolean;
+  /** Whether it is a message or comment from which the press has taken the focus. */
+  isLeftMessage: boolean;
   dialogs: number;
   /** Menus, pop-overs and lists of choices. */
   popUps: number;
@@ -87,6 +89,7 @@ function look(
   return {
     scene: {
       hasField: own.isConnected && !own.matches(':disabled') && !isCovered(own),
+      isLeftMessage: focused !== own && own.matches('[data-text-id]'),
       dialogs: all('[aria-modal=true]').length,
       popUps: all('[data-radix-popper-content-wrapper] > :is([role=dialog], [role=menu], [role=listbox])')
         .length,

@@ -10,6 +10,7 @@ function Conversation() {
   const field = useRef<HTMLTextAreaElement>(null);
   const [hasSearch, setHasSearch] = useState(true);
   const [presses, setPresses] = useState(0);
+  const [sent, setSent] = useState('');
   useWritingFocus(area);
   useMessageField(field, () => field.current?.focus());
   return (
@@ -28,7 +29,12 @@ function Conversation() {
           </>
         )}
         <input type="range" aria-label="Place" />
-        <textarea ref={field} aria-label="Message" />
+        <textarea
+          ref={field}
+          aria-label="Message"
+          onKeyDown={({ key, currentTarget }) => key === 'Enter' && setSent(currentTarget.value)}
+        />
+        <p>Sent: {sent}</p>
         <output>{presses}</output>
       </section>
       <input aria-label="Elsewhere" />
@@ -64,6 +70,42 @@ it.each([
   await user.keyboard('at six');
   expect(field('Message').value).toBe('See youat six');
   expect(screen.getByRole('status').textContent).toBe(presses);
+});
+
+it.each<[string, () => Promise<unknown>, sent: string]>([
+  ['sends the message after a press on another', () => user.click(screen.getByText('Text')), 'See you'],
+  ['sends it after a press on nothing', () => user.click(document.body), 'See you'],
+  [
+    'sends nothing after a key has led on from there',
+    () => user.click(screen.getByText('Text')).then(() => user.keyboard('{ArrowUp}')),
+    '',
+  ],
+  [
+    'sends nothing after a text was selected in another message',
+    async () => {
+      await user.click(screen.getByText('Text'));
+      getSelection()!.selectAllChildren(screen.getByText('Text'));
+    },
+    '',
+  ],
+  [
+    'sends nothing that was written before another text',
+    () => user.click(field('Elsewhere')).then(() => user.click(screen.getByText('Text'))),
+    '',
+  ],
+  [
+    'sends nothing for whoever came by keyboard',
+    async () => {
+      await user.tab({ shift: true });
+      screen.getByText('Text').focus();
+    },
+    '',
+  ],
+])('with Enter %s', async (_what, lead, sent) => {
+  await user.type(field('Message'), 'See you');
+  await lead();
+  await user.keyboard('{Enter}');
+  expect(screen.getByText(/^Sent:/).textContent).toBe(`Sent: ${sent}`);
 });
 
 it('leaves a half-typed name where it is, and the name typed over the chat in its dialog', async () => {

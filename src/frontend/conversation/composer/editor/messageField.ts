@@ -12,6 +12,9 @@ const fields = new Set<MessageField>();
 const PRESSABLE = 'button, summary, a[href], [role="button"]';
 const RIGHT_BUTTON = 2;
 
+/** Whether text is selected, as in a message: focusing a field would clear it. */
+const isSelecting = () => getSelection()?.type === 'Range';
+
 /** Makes an element the place where the next letter typed in the conversation belongs, while it is on screen. */
 export function useMessageField(element: RefObject<HTMLElement | null>, focus: () => void): void {
   const takeFocus = useEffectEvent(focus);
@@ -43,7 +46,8 @@ export function focusMessageFieldSoon(onFocus = () => {}): () => void {
 /**
  * Lets the user go on writing whatever was pressed in the conversation: a mouse press on a control leaves the focus
  * in the text field that has it, or else moves it to the message field. That field also gets the focus when the
- * focused control is removed, and what is typed while something without a use for letters has the focus.
+ * focused control is removed, and what is typed while something without a use for letters has the focus. After a press
+ * beside a half-written message, it also gets Enter, Backspace and Delete.
  */
 export function useWritingFocus(conversation: RefObject<HTMLElement | null>): void {
   useEffect(() => {
@@ -51,6 +55,16 @@ export function useWritingFocus(conversation: RefObject<HTMLElement | null>): vo
     const listeners = new AbortController();
     const { signal } = listeners;
     let hadFocus = false;
+    /** Whether the mouse has led away from a message in the middle of writing. */
+    let isInterrupted = false;
+
+    document.addEventListener(
+      'mousedown',
+      () => {
+        isInterrupted ||= [...fields].some(({ element }) => element.contains(document.activeElement));
+      },
+      { capture: true, signal },
+    );
 
     area.addEventListener(
       'mousedown',
@@ -61,9 +75,7 @@ export function useWritingFocus(conversation: RefObject<HTMLElement | null>): vo
         if (!isPress) return leaveText(); // whoever presses a message means the conversation
         const focused = document.activeElement as HTMLInputElement;
         const isWriting = focused.matches(TEXT_FIELD) && (area.contains(focused) || focused.value !== '');
-        // Focusing a field would clear the selected text of a message.
-        const isSelecting = getSelection()?.type === 'Range';
-        if (isWriting || isSelecting || focusMessageField()) event.preventDefault();
+        if (isWriting || isSelecting() || focusMessageField()) event.preventDefault();
       },
       { signal },
     );
@@ -71,13 +83,20 @@ export function useWritingFocus(conversation: RefObject<HTMLElement | null>): vo
     document.addEventListener(
       'keydown',
       (event) => {
+        const { key } = event;
         const target = event.target as Element;
+        if (/^(Tab|Arrow|Escape)/.test(key)) isInterrupted = false;
         if (event.defaultPrevented || (target !== document.body && !area.contains(target))) return;
+        const isPress = key === ' ' || key === 'Enter';
+        if (target.closest(isPress ? `${TEXT_FIELD}, ${PRESSABLE}, video` : TEXT_FIELD)) return;
         const isShortcut = event.ctrlKey || event.metaKey || event.altKey;
-        const isLetter = event.key.length === 1 && !isShortcut;
-        const isUsed = target.closest(event.key === ' ' ? `${TEXT_FIELD}, ${PRESSABLE}, video` : TEXT_FIELD);
-        // The browser types the letter into what has the focus after this event.
-        if (isLetter && !isUsed) focusMessageField();
+        const isLetter = key.length === 1 && !isShortcut;
+        const goesOn =
+          isLetter || (isInterrupted && !isSelecting() && /^(Backspace|Delete|Enter)$/.test(key));
+        // The browser types and deletes where the focus is after this event, but a text is sent by the event itself.
+        if (!goesOn || !focusMessageField() || key !== 'Enter') return;
+        event.preventDefault();
+        document.activeElement!.dispatchEvent(new KeyboardEvent(event.type, event));
       },
       { signal },
     );
@@ -86,6 +105,7 @@ export function useWritingFocus(conversation: RefObject<HTMLElement | null>): vo
       'focusin',
       ({ target }) => {
         hadFocus = area.contains(target as Node);
+        isInterrupted &&= hadFocus && !(target as Element).matches(TEXT_FIELD);
       },
       { signal },
     );

@@ -7,6 +7,7 @@ import {
   type SyntheticEvent,
 } from 'react';
 import { classNames } from '../classNames';
+import { isTyping } from '../focus/keyStops';
 import { textInUse } from '../focus/textInUse';
 import floating from '../overlays/floating.module.css';
 import styles from './menu.module.css';
@@ -59,7 +60,10 @@ function redirectTyping(event: KeyboardEvent): void {
   if (!menu || ctrlKey || metaKey || altKey) return;
   const field = textInUse();
   // Space presses the entry that the keyboard has reached, not one on which the pointer happens to rest.
-  const isText = key === ' ' ? field && (target === menu || target.matches(':hover')) : key.length === 1;
+  const isText =
+    key === ' '
+      ? field && (target === menu || target.matches(':hover'))
+      : key.length === 1 || (field && isTyping(event.nativeEvent));
   if (isText) {
     event.stopPropagation();
     // The browser types the letter into what has the focus after this event.

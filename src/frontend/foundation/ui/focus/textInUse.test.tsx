@@ -1,8 +1,19 @@
-import { cleanup, render, screen } from '@testing-library/react';
+import { cleanup, fireEvent, render, screen } from '@testing-library/react';
 import userEvent from '@testing-library/user-event';
 import { useState } from 'react';
 import { afterEach, beforeEach, expect, it } from 'vitest';
-import { Button, ConfirmDialog, leaveText, Popover, RadioGroup, SearchBar, Select, Slider, Toggle } from '..';
+import {
+  Button,
+  ConfirmDialog,
+  leaveText,
+  ModalDialog,
+  Popover,
+  RadioGroup,
+  SearchBar,
+  Select,
+  Slider,
+  Toggle,
+} from '..';
 
 // The simulated document has no layout.
 Object.assign(Element.prototype, { scrollIntoView() {}, hasPointerCapture: () => false });
@@ -35,6 +46,31 @@ function Form() {
       <label htmlFor="role">Role</label>
       <input id="role" />
       <SearchBar showClearButton value={search} onSearch={setSearch} onClear={() => setSearch('')} />
+    </>
+  );
+}
+
+function Layered({ layer }: { layer: string }) {
+  const [isOpen, setOpen] = useState(false);
+  const content = (
+    <>
+      <input aria-label="Colour" />
+      <Button onClick={() => setOpen(false)}>Choose</Button>
+    </>
+  );
+  const trigger = <Button onClick={() => setOpen(true)}>Open</Button>;
+  if (layer === 'a pop-over')
+    return (
+      <Popover label="Colours" open={isOpen} trigger={trigger}>
+        {content}
+      </Popover>
+    );
+  return (
+    <>
+      {trigger}
+      <ModalDialog title="Colours" isOpen={isOpen} onClose={() => setOpen(false)}>
+        {content}
+      </ModalDialog>
     </>
   );
 }
@@ -83,6 +119,20 @@ it('takes the field that takes the letters for the text in use', async () => {
   await user.keyboard(' new');
   expect(field('Note').value).toBe('See something new');
 });
+
+it.each(['a pop-over', 'a dialog'])(
+  'writes on in the text as soon as %s with a field has closed',
+  async (layer) => {
+    render(<Layered layer={layer} />);
+    await user.type(field('Note'), 'See');
+    await user.click(button('Open'));
+    expect(document.activeElement).toBe(field('Colour'));
+    fireEvent.click(button('Choose'));
+    expect(document.activeElement).toBe(document.body);
+    fireEvent.keyDown(document.body, { key: 's' });
+    expect(document.activeElement).toBe(field('Note'));
+  },
+);
 
 it('takes a press on a label, or on the cross of a search, for one on its field', async () => {
   await user.type(field('Note'), 'See');

@@ -1,5 +1,5 @@
 import { isTyping, openDialog, TEXT_FIELD } from './keyStops';
-import { POP_UP, returnFocus } from './returnPath';
+import { findReturnPath, POP_UP, returnFocus, returnPathOf } from './returnPath';
 
 /*
  * Whatever the mouse presses, the next letter belongs to the text that the user was writing. Whoever moves by keyboard
@@ -66,8 +66,17 @@ document.addEventListener('focusin', ({ target }) => {
   else if (lastInput !== 'press') written = null;
 });
 
+/** The text that gets the focus once the layer around a field has closed, if any. */
+function textBehind(field: HTMLElement): HTMLElement | null {
+  const dialog = field.closest('[aria-modal="true"]');
+  const [next] = dialog ? returnPathOf(dialog) : field.closest(POP_UP) ? findReturnPath() : [];
+  return next?.matches(TEXT_FIELD) ? next : null;
+}
+
 /** The text field to which the next letter belongs, if any. */
 export function textInUse(): HTMLElement | null {
+  // A closed layer returns the focus a moment later, on a busy machine after the next letter.
+  if (written?.isConnected === false) written = textBehind(written);
   const isInSight = written?.isConnected && !written.closest('[inert]');
   // The pop-overs of a dialog are outside it.
   const isOnTop = written?.closest(POP_UP) || (openDialog()?.contains(written) ?? true);

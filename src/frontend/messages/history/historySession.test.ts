@@ -1,5 +1,5 @@
 import type * as Td from 'tdlib-types';
-import { describe, expect, it, vi } from 'vitest';
+import { beforeEach, describe, expect, it, vi } from 'vitest';
 import { createRandom } from '../../../../sandbox/world/random';
 import { whileUserStays } from '../../foundation/routes';
 import { useMainChatStore } from '../../foundation/stores';
@@ -15,6 +15,7 @@ const BASIC_GROUP = -3;
 const bridge = scriptBridge();
 const reportMissing = vi.fn();
 vi.stubGlobal('requestAnimationFrame', queueMicrotask);
+beforeEach(() => void reportMissing.mockClear());
 
 const contentOf = (text: string) => ({ _: 'messageText', text: { text } }) as Td.messageText;
 const made = (id: number, text = `${id}`, chat_id = CHAT) =>
@@ -141,6 +142,7 @@ it.each(Array.from({ length: ORDERS }, (_, seed) => seed))(
       () => void session.loadNewer(),
       () => void session.jumpTo(random.pick(server.messages)),
       () => void (random.chance(0.4) && session.goToLatest()),
+      () => void (session.view.getState().error && session.retry()),
       () => session.followReader(random.chance(0.5)),
       receive,
       () => {
@@ -280,6 +282,32 @@ it('is loading again while the first page that failed is requested anew', async 
   expect(isLoading()).toBe(true);
   await settle();
   expect([isLoading(), history().messages.length]).toEqual([false, HISTORY_PAGE_SIZE]);
+  close();
+});
+
+it('repeats a failed way back to the newest messages by showing what has come since', async () => {
+  const { server, settle, session, history, close } = playTelegram(400);
+  await settle();
+  void session.jumpTo(made(5));
+  await settle();
+  const receive = (message: Td.message) => {
+    server.messages = [message, ...server.messages];
+    bridge.emitUpdate({ _: 'updateNewMessage', message });
+  };
+  receive({ ...made(401), is_outgoing: true });
+  void session.goToLatest();
+  server.failureRate = 1;
+  await settle();
+  expect(session.view.getState().error).toBe('No network');
+  server.failureRate = 0;
+  for (let id = 402; id <= 600; id++) receive(made(id));
+  void session.retry();
+  await settle();
+  expect(session.view.getState()).toMatchObject({ error: null, target: { id: 402 } });
+  expect(history().messages.some(({ id }) => id === 401)).toBe(true);
+  void session.goToLatest();
+  await settle();
+  expect(history().messages[0]?.id).toBe(600);
   close();
 });
 

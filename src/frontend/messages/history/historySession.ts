@@ -9,6 +9,7 @@ import {
   historyErrorText,
   lookupMigratedFromChatId,
   type MessageRef,
+  type Messages,
   messageForumTopicId,
   messagesObject,
   onTelegramUpdate,
@@ -34,7 +35,7 @@ import {
   readOlderPage,
   readPredecessorPage,
 } from './historyRequests';
-import { HISTORY_UPDATES, type HistoryUpdate, indexOfMessage } from './messageUpdates';
+import { applyUpdate, HISTORY_UPDATES, type HistoryUpdate, indexOfMessage } from './messageUpdates';
 
 export type JumpAlign = 'start' | 'center' | 'end';
 
@@ -78,6 +79,8 @@ const INTERACTION_BATCH_MS = 16;
 /** In a longer list a jump reloads, which also frees the messages that have accumulated. */
 const MAX_MESSAGES_FOR_SCROLL_JUMP = 4 * HISTORY_PAGE_SIZE;
 
+const withUpdate = (newest: Messages, update: HistoryUpdate) => applyUpdate(newest, update, true);
+
 let lastListKey = 0;
 /** A jump to a message of another chat, which is opening. */
 let awaitedJump: JumpTarget | null = null;
@@ -96,6 +99,8 @@ export class HistorySession {
   /** Telegram does not know the chat's last message, and reports no new ones in that state. */
   private areUpdatesPaused = false;
   private isReaderAtEnd = true;
+  /** What has come since the way back to the newest messages failed, newest first. */
+  private cameSince: Messages | null = null;
   /** Something was loaded, now or when the chat was open before. */
   private hasPage: boolean;
 
@@ -259,7 +264,13 @@ export class HistorySession {
       });
     } catch (error) {
       if (isCurrent()) {
-        this.repeatFailed = () => this.request(kind, run);
+        const isWayBack = kind === 'newest' && this.history.isJumped;
+        if (isWayBack) this.cameSince ??= inFlight.missed.reduce(withUpdate, []);
+        this.repeatFailed = () => {
+          // The newest page would pass over what nobody has seen.
+          const first = isWayBack && this.cameSince?.findLast(({ is_outgoing }) => !is_outgoing);
+          return first ? this.jumpTo(first, { highlight: false }) : this.request(kind, run);
+        };
         this.view.setState({ error: historyErrorText(error) });
       }
     }
@@ -277,7 +288,8 @@ export class HistorySession {
   /** Another part of the history is shown now, so pages requested for the previous one no longer fit. */
   private startAfresh(target: JumpTarget | null): void {
     this.requests.clear();
-    this.view.setState({ listKey: ++lastListKey, isLoading: false, isOpening: false });
+    this.cameSince = null;
+    this.view.setState({ listKey: ++lastListKey, isLoading: false, isOpening: false, error: null });
     this.aimAt(target);
   }
 
@@ -298,6 +310,7 @@ export class HistorySession {
     }
     // A page in flight may contain messages of a basic group that is not known yet.
     for (const { missed } of this.requests.values()) missed.push(update);
+    if (this.cameSince) this.cameSince = withUpdate(this.cameSince, update);
     if (
       'chat_id' in update &&
       update.chat_id !== chatId &&

@@ -390,6 +390,30 @@ it('keeps in view what came first while the user was at another program, and goe
   await leadOn(friendId);
 });
 
+it('leaves unread and in view what came behind a picture', async () => {
+  const { page } = app;
+  const friendId = outside.world.telegram.privateChatIds[5]!;
+  const friend = app.telegram.as(friendId);
+  await openChat(friendId);
+  const picture = friend.send(friendId, { kind: 'photo' });
+  await expect.poll(() => lastReadIn(friendId)).toBe(picture.id);
+  await button(list().locator(`[data-message-id="${picture.id}"]`), 'View photo').click();
+  const viewer = page.getByRole('dialog');
+  await viewer.waitFor();
+
+  const first = friend.send(friendId, 'The hall is dry again');
+  await page.locator(`[data-message-id="${first.id}"]`).waitFor();
+  await awaitSight(app);
+  const lines = Array.from({ length: 40 }, (_, index) => friend.send(friendId, `Line ${index + 1}`));
+  await page.locator('[aria-label="Scroll to bottom"]').waitFor();
+  expect(lastReadIn(friendId)).toBe(picture.id);
+  await page.keyboard.press('Escape');
+  await viewer.waitFor({ state: 'detached' });
+  expect(await isInView('The hall is dry again')).toBe(true);
+  await expect.poll(() => lastReadIn(friendId)).toBeGreaterThanOrEqual(first.id);
+  expect(lastReadIn(friendId)).toBeLessThan(lines.at(-1)!.id);
+});
+
 it('leaves unread what others wrote while an own message was on its way', async () => {
   const friendId = outside.world.telegram.privateChatIds[4]!;
   const friend = app.telegram.as(friendId);

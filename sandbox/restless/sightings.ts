@@ -113,6 +113,7 @@ function watch(steps: {
 
   let place = '';
   let wasLoading = false;
+  let wasCovered = false;
   const look = () => {
     const area = document.querySelector('#chat-area');
     const openId = Number(area?.getAttribute('data-open-chat-id'));
@@ -128,7 +129,10 @@ function watch(steps: {
     // Who goes to the end from far above may wait for the messages there.
     const isOnTheWay = /^Loading messages/m.test(area?.querySelector('[role=status]')?.textContent ?? '');
     if (isOnTheWay && performance.now() < leadingUntil) lead();
-    const isHere = document.hasFocus();
+    // What came right before a dialog opened was on the screen.
+    const isCovered = document.querySelector('[aria-modal=true]') !== null;
+    const isHere = document.hasFocus() && !(isCovered && wasCovered);
+    wasCovered = isCovered;
     // A chat and a topic open at their end. What has come until then may be read without being seen.
     if (isAnother || (isHere && hasLoaded)) forget(({ chatId }) => chatId === openId);
     if (!isHere) return;

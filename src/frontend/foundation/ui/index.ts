@@ -100,6 +100,7 @@ export {
 
 export { DialogLayer } from './overlays/DialogLayer';
 export { Drawer, type DrawerProps } from './overlays/Drawer';
+export { isCovered, onceUncovered, onDialogs } from './overlays/dialogCover';
 export { ModalDialog, type ModalDialogProps } from './overlays/ModalDialog';
 export { Popover, type PopoverProps } from './overlays/Popover';
 export { Tooltip, TooltipHost, type TooltipProps } from './overlays/Tooltip';

@@ -78,6 +78,12 @@ function setUserHere(value: boolean) {
   isHere = value;
   act(() => window.dispatchEvent(new Event(value ? 'focus' : 'blur')));
 }
+/** Telegram's pictures, a group's info and so on open in front of the list. */
+async function setInDialog(value: boolean) {
+  if (value) document.body.append(Object.assign(document.createElement('div'), { ariaModal: 'true' }));
+  else document.querySelector('[aria-modal]')?.remove();
+  await act(async () => {});
+}
 const use = (type: 'wheel' | 'keyDown' | 'pointerDown' | 'pointerMove') =>
   fireEvent[type](scroller, { key: 'PageDown' });
 
@@ -120,18 +126,24 @@ it('follows thirty messages that nobody touches', () => {
   expect(firstInView()).toBe(38);
 });
 
-it('keeps the first message in view that came while the user was at another program, and leads on after the return', () => {
-  setUserHere(false);
-  for (let message = 0; message < 12; message += 1) {
+it.each([
+  ['the user was at another program', async (isAway: boolean) => setUserHere(!isAway)],
+  ['a dialog covered the list', setInDialog],
+])(
+  'keeps the first message in view that came while %s, and leads on after the return',
+  async (_, setAway) => {
+    await setAway(true);
+    for (let message = 0; message < 12; message += 1) {
+      receive(1);
+      pass(60_000);
+    }
+    expect(firstInView()).toBe(11);
+    await setAway(false);
+    pass(1500);
     receive(1);
-    pass(60_000);
-  }
-  expect(firstInView()).toBe(11);
-  setUserHere(true);
-  pass(1500);
-  receive(1);
-  expect(firstInView()).toBe(14);
-});
+    expect(firstInView()).toBe(14);
+  },
+);
 
 it.each([
   ['is there', true, 13],

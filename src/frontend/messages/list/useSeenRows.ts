@@ -1,6 +1,6 @@
 import { type RefObject, useEffect, useEffectEvent, useLayoutEffect, useRef } from 'react';
 import { isUserHere, onUserPresence } from '../../foundation/kit';
-import { usePersistentViewActive } from '../../foundation/ui';
+import { isCovered, onDialogs, usePersistentViewActive } from '../../foundation/ui';
 import { SIGHT } from '../row';
 import { isAtEnd } from './readerPlace';
 import type { Row } from './useFollowedEnd';
@@ -65,7 +65,7 @@ export function useSeenRows(
     sights.current = [...sights.current.slice(Math.max(findLasting(), 0)), { rows: inView, seenAt }];
   };
   const readSeen = () => sights.current[findLasting()]?.rows ?? [];
-  const isWatched = () => isShown && isUserHere();
+  const isWatched = () => isShown && isUserHere() && !isCovered(scrollerRef.current!);
   const wasOpening = useRef(true);
   useLayoutEffect(() => {
     // What comes while a list opens is passed over, but not what continues it because the user has left it to itself.
@@ -95,10 +95,10 @@ export function useSeenRows(
     const scroller = scrollerRef.current;
     const onLook = () => look();
     scroller?.addEventListener('scroll', onLook);
-    const stopListening = onUserPresence(onLook);
+    const stops = [onUserPresence(onLook), onDialogs(onLook)];
     return () => {
       scroller?.removeEventListener('scroll', onLook);
-      stopListening();
+      for (const stop of stops) stop();
     };
   }, [scrollerRef]);
   // biome-ignore lint/correctness/useExhaustiveDependencies: rows may come into view without a scroll.

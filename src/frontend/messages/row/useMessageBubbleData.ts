@@ -2,6 +2,7 @@ import { type RefObject, useEffect, useEffectEvent, useRef, useState } from 'rea
 import type * as Td from 'tdlib-types';
 import { fetchSenderUser, getCachedSenderUser } from '../../foundation/avatars';
 import { type FollowSource, follow } from '../../foundation/kit';
+import { onceUncovered } from '../../foundation/ui';
 import {
   messageForumTopicId,
   messageKey,
@@ -113,16 +114,17 @@ function useMessageVisibilityWatch(messages: readonly Td.message[], place: RowPl
   const keys = messages.map(messageKey).join();
   const watch = useEffectEvent(() => watchMessages(messages, place));
   useEffect(() => {
-    if (!keys || !ref.current || typeof IntersectionObserver === 'undefined') return;
+    const row = ref.current;
+    if (!keys || !row || typeof IntersectionObserver === 'undefined') return;
     let unwatch: (() => void) | undefined;
     const observer = new IntersectionObserver(
       (entries) => {
         unwatch?.();
-        unwatch = entries.at(-1)?.isIntersecting ? watch() : undefined;
+        unwatch = entries.at(-1)?.isIntersecting ? onceUncovered(row, watch) : undefined;
       },
       { threshold: SIGHT.share, scrollMargin: `0px 0px ${-SIGHT.belowEndPx}px` },
     );
-    observer.observe(ref.current);
+    observer.observe(row);
     return () => {
       observer.disconnect();
       unwatch?.();

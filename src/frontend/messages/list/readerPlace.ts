@@ -14,12 +14,12 @@ export const isAtEnd = (view: View) => distanceToEnd(view) <= PINNED_PX;
 
 /** The scroll position in a list: kept at its end, or somewhere above. */
 export class ReaderPlace {
+  /** The list has stopped by itself, and the reader has not touched it since. */
+  isWaiting = false;
   private isAtBottom: boolean | null = null;
   private top = 0;
   private height = 0;
   private isAway = false;
-  /** The list has stopped by itself, and the reader has not touched it since. */
-  private isWaiting = false;
   private lastJump: object | null = null;
 
   /** `isPinned`: the view is at the end, and stays there when rows are added or grow. */

@@ -9,6 +9,7 @@ let scroller: HTMLElement;
 let top: number;
 let texts: string[];
 let isOpening: boolean;
+let isAtBottom: boolean;
 let rerender: (ui: React.ReactNode) => void;
 
 function List({ shown }: { shown: readonly string[] }) {
@@ -20,13 +21,16 @@ function List({ shown }: { shown: readonly string[] }) {
     isOpening,
     showFrom: (index) => scroller.scrollTo(0, topOf(index)),
     onNearStart() {},
+    onAtBottomChange(value) {
+      isAtBottom = value;
+    },
   });
   return (
     <div ref={scrollerRef} onScroll={onScroll} data-testid="list">
       <div ref={contentRef}>
         {rows.map(({ key, text }) => (
           <div key={key} data-row={key}>
-            <p>{text}</p>
+            <p dir="auto">{text}</p>
           </div>
         ))}
       </div>
@@ -145,6 +149,41 @@ it.each([
   },
 );
 
+it('leaves all texts in view in place until there was time to read them, without a break', () => {
+  const text = 'a'.repeat(100);
+  receive([text]);
+  receive(Array(9).fill(text));
+  for (const [seconds, first] of [
+    [11, 11],
+    [2, 14],
+    [8, 14],
+  ] as const) {
+    pass(seconds * 1000);
+    receive([text]);
+    expect(firstInView()).toBe(first);
+  }
+  setUserHere(false);
+  pass(60_000);
+  receive([text]);
+  setUserHere(true);
+  pass(8000);
+  receive([text]);
+  expect(firstInView()).toBe(14);
+  pass(5000);
+  receive([text]);
+  expect(firstInView()).toBe(17);
+});
+
+it('leads on from the text that was cut off at the end of the view', () => {
+  receive(Array(5).fill('a'.repeat(200)));
+  pass(15_000);
+  receive(1);
+  expect(firstInView()).toBe(11);
+  pass(2000);
+  receive(1);
+  expect(firstInView()).toBe(12);
+});
+
 it.each([
   ['is there', true, 13],
   ['has left it', false, 11],
@@ -177,6 +216,15 @@ it('stops at the beginning of news that is higher than the view, and goes on wit
   pass(1500);
   receive(1);
   expect(firstInView()).toBe(16);
+});
+
+it('goes on to tell that news waits below when the next message does not lead on', () => {
+  receive(5);
+  texts = [...texts, 'Hello'];
+  rerender(<List shown={texts} />);
+  pass(50); // The next frame begins before the new size is known.
+  act(() => onResize());
+  expect([firstInView(), isAtBottom]).toEqual([11, false]);
 });
 
 it('lets a text that is higher than the view be read before the next message leads on', () => {

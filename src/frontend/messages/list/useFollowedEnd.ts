@@ -42,7 +42,7 @@ export function useFollowedEnd({
   const contentRef = useRef<HTMLDivElement>(null);
   const [place] = useState(() => new ReaderPlace(startsAtEnd));
   const isHeld = useHeldView(scrollerRef, rows.at(-1)?.key);
-  const seen = useSeenRows(scrollerRef, rows, isOpening || !followsEnd);
+  const seen = useSeenRows(scrollerRef, rows, place, isOpening || !followsEnd);
   const drawn = useRef(rows);
   const movedAt = useRef(Number.NEGATIVE_INFINITY);
 
@@ -112,7 +112,10 @@ export function useFollowedEnd({
 
   // No scroll event tells that the end has been reached because nothing follows, that new rows are below the view, or
   // that a list is too short to scroll and still needs more pages.
-  const onRowsDrawn = useEffectEvent(onScroll);
+  const onRowsDrawn = useEffectEvent(() => {
+    keepAtEnd(); // The frame begins before the new size is reported.
+    onScroll();
+  });
   useEffect(() => {
     if (rows.length === 0) return;
     const frame = requestAnimationFrame(() => onRowsDrawn());

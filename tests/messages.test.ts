@@ -281,11 +281,22 @@ it('goes on with the text that is being written while the menu of a message open
   const { row } = await receive('See you there');
   await field.click();
   await page.keyboard.type('Dear');
+  // On a busy machine the menu may be closed again by the next letter before anybody looks.
+  const menuHasOpened = page.evaluate(
+    () =>
+      new Promise<void>((resolve) => {
+        new MutationObserver((_, observer) => {
+          if (!document.querySelector('[role=menu]')) return;
+          observer.disconnect();
+          resolve();
+        }).observe(document.body, { childList: true, subtree: true });
+      }),
+  );
   const release = telegram.hold('getMessageProperties');
   await row.getByText('See you there').click({ button: 'right' });
   await page.keyboard.type(' all');
+  await menuHasOpened;
   release();
-  await page.getByRole('menu', { name: 'Message actions' }).waitFor();
   await page.keyboard.type(' of you');
   await expect.poll(() => field.textContent()).toBe('Dear all of you');
   await page.getByRole('menu').waitFor({ state: 'detached' });

@@ -210,12 +210,15 @@ async function press(
     aim = await page.evaluate(readAim, [target, CONTROLS, ROWS] as const);
     await delay(random.between(0, SLOWEST_PRESS_MS));
   } while (performance.now() - aimedAt > NOTICING_MS);
-  aims.add(aim);
-  if (TAKING_AWAY.test(aim.name)) book.allowLoss(aim.chatId);
-  if (READING.test(aim.name)) await allowReading(scene.app);
   // Unlike `click`, these don't move the pointer, which would be aiming anew.
   await page.mouse.down({ button });
   await page.mouse.up({ button });
+  const lateEntry = await page.evaluate(() => (window as unknown as Watched).lateEntry);
+  for (const name of lateEntry ? [aim.name, lateEntry] : [aim.name]) {
+    aims.add({ ...aim, name });
+    if (TAKING_AWAY.test(name)) book.allowLoss(aim.chatId);
+    if (READING.test(name)) await allowReading(scene.app);
+  }
   aims.pressed(aim, await openChatId(page));
   await others;
   return `${button} click on ${name}`;
@@ -242,8 +245,22 @@ export function findTargets([selector, spared, listItems]: readonly [string, str
   return [...groups.values()];
 }
 
+/** What is noted in the page. */
+interface Watched {
+  /** The entry that was pressed of a menu that the user had asked for, but which opened only after they had aimed elsewhere. */
+  lateEntry: string | null;
+}
+
 /** Runs in the page: what is under the pointer. */
 function readAim([{ x, y }, selector, rows]: readonly [Target, string, string]): Aim {
+  const watched = window as unknown as Watched;
+  watched.lateEntry = null;
+  if (!document.querySelector('[role=menu]')) {
+    const noteEntry = ({ target }: Event) => {
+      watched.lateEntry = (target as Element).closest('[role^=menuitem]')?.textContent ?? null;
+    };
+    addEventListener('pointerdown', noteEntry, { capture: true, once: true });
+  }
   const hit = document.elementFromPoint(x, y);
   const control = hit?.closest(selector);
   const message = hit?.closest<HTMLElement>('[data-message-id]');

@@ -272,6 +272,48 @@ describe('a workspace’s chats and members', () => {
     expect(searchOf('a', ['799'])).toBe('partial');
   });
 
+  it.each([
+    ['the chat list is read before their turn', 2_000, () => test.runtime.hydrateWorkspaceChats(null)],
+    ['an earlier search ends meanwhile', 1_100, () => test.runtime.workspacePeople.fetch('a')],
+  ])('never leave a list waiting for somebody new when %s', async (_, joinedAfterMs, interfere) => {
+    const { runtime, clock, telegram, db } = test;
+    const members: string[] = [];
+    const join = (userId: string) => {
+      members.push(userId);
+      db.prepare(`INSERT INTO memberships
+        (id, organizationId, entityType, entityId, status, invitationStatus, telegramUserId)
+        VALUES (@userId, 'a', 'organization', 'a', 'active', 'pending', @userId)`).run({ userId });
+    };
+    addChats('a', 100, 1);
+    telegram.answers.getChat = () =>
+      madeChat(100, { type: { _: 'chatTypeSupergroup', supergroup_id: 100, is_channel: false } });
+    telegram.answers.getUser = () => Promise.reject(telegramError(400, 'User not found'));
+    telegram.answers.getSupergroupMembers = () => ({ members: [{ id: 1 }], total_count: 1 });
+    test.establish();
+    await clock.advance(1_000);
+
+    let search = '';
+    const readList = () => {
+      search = runtime.workspacePeople.searchOf('a', members);
+      runtime.hydrateWorkspaceChats('a');
+    };
+    const follow = async (ms: number) => {
+      for (const end = clock.now() + ms; clock.now() < end; ) {
+        const told = test.page.received('db:changed').length;
+        await clock.advance(50);
+        if (test.page.received('db:changed').length > told) readList();
+      }
+    };
+    join('500');
+    readList();
+    await follow(joinedAfterMs);
+    join('501');
+    readList();
+    void interfere();
+    await follow(10_000);
+    expect(search).toBe('complete');
+  });
+
   it('are searched first, and quickly, for people whom the page shows without a name, even former members', async () => {
     const { runtime, clock, telegram, db } = test;
     addChats('a', 100, 4);

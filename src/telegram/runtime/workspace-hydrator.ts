@@ -42,12 +42,11 @@ export function createWorkspaceHydrator(
 
   function hydrate(workspaceId?: string | null): void {
     if (!workspaceId || !canHydrate()) {
-      current?.cancelTimer?.();
-      current = null;
+      giveWay();
       return;
     }
     if (current?.workspaceId !== workspaceId || current.generation !== getGeneration()) {
-      current?.cancelTimer?.();
+      giveWay();
       current = {
         workspaceId,
         generation: getGeneration(),
@@ -69,6 +68,15 @@ export function createWorkspaceHydrator(
     } else {
       void run(hydration);
     }
+  }
+
+  /** Ends the hydration. People whose turn was still to come are fetched now: a list of members may await them. */
+  function giveWay(): void {
+    if (current?.cancelTimer) {
+      current.cancelTimer();
+      inputs.fetchPeople(current.workspaceId).catch(inputs.reportError);
+    }
+    current = null;
   }
 
   async function run(hydration: Hydration): Promise<void> {

@@ -120,8 +120,8 @@ export function createWorkspacePeople(inputs: WorkspacePeopleInputs): WorkspaceP
     const unknown = begun.unseenCount - unseenBefore;
     if (unknown > 0) logEvent('info', 'td.workspace.members_unknown', { asked: wanted.length, unknown });
     if (wanted.length > 0) {
-      begun.news.add(workspaceId);
       await delay(clock, MIRROR_DELAY_MS);
+      begun.news.add(workspaceId); // a search that ended during the pause would have told it too early
     }
     if (isUsable(begun)) search(workspaceId, begun);
   }

@@ -53,7 +53,7 @@ export async function pressDeliberately(
       if (!(await goToPlace(app, place, random))) continue;
       if (!(await hasRows(app.page, lists[place]))) continue;
       for (let press = 0; press < Math.min(PRESSES_PER_PLACE, count); press++) {
-        const outcome = await pressRow(app, random, lists[place]);
+        const outcome = await pressRow(app, random, place);
         if (outcome === 'undecided') continue;
         if (outcome !== 'right') faults.push(`In ${place}, ${outcome}`);
         counts[place] = (counts[place] ?? 0) + 1;
@@ -70,10 +70,7 @@ export async function pressDeliberately(
 function keepCompany(app: SandboxApp, random: Random): () => Promise<void> {
   const { telegram, backend, world } = app;
   const friendIds = world.world.telegram.privateChatIds.slice(0, LIVELY_FRIENDS);
-  const onboarded = backend.world.workspace(openWorkspace(app))!.active('group_chat');
-  const groups = world.world.chats.filter(({ id }) =>
-    onboarded.some(({ telegramChatId }) => telegramChatId === id),
-  );
+  const groups = onboardedGroups(app);
   const end = new AbortController();
   const every = async (intervalMs: number, act: () => unknown) => {
     while (!end.signal.aborted) {
@@ -98,12 +95,20 @@ function keepCompany(app: SandboxApp, random: Random): () => Promise<void> {
   };
 }
 
+/** The groups that are in the open workspace now. */
+function onboardedGroups(app: SandboxApp) {
+  const onboarded = app.backend.world.workspace(openWorkspace(app))!.active('group_chat');
+  return app.world.world.chats.filter(({ id }) =>
+    onboarded.some(({ telegramChatId }) => telegramChatId === id),
+  );
+}
+
 /** What the page knows of the row under the hand. */
 interface Watch {
   row: Element | null;
   /** Whether something else has come there before the press. */
   hasChanged: boolean;
-  /** What has taken the press. */
+  /** What has taken the press; null if nothing can be pressed there. */
   hit?: Element | null;
 }
 
@@ -117,8 +122,9 @@ const hasRows = (page: Page, rows: string) =>
       () => false,
     );
 
-async function pressRow(app: SandboxApp, random: Random, rows: string): Promise<string> {
+async function pressRow(app: SandboxApp, random: Random, place: keyof typeof lists): Promise<string> {
   const { page } = app;
+  const rows = lists[place];
   const places = await page.evaluate(findRows, rows);
   if (places.length === 0) return 'undecided'; // a dialog that closes still covers them
   const { x, y } = random.pick(places);
@@ -129,12 +135,13 @@ async function pressRow(app: SandboxApp, random: Random, rows: string): Promise<
   if (!(await watch.evaluate(({ row }) => row !== null))) return 'undecided';
   await page.mouse.down();
   await page.mouse.up();
-  const { name, chatId, outcome } = await watch.evaluate(({ row, hasChanged, hit }) => ({
-    name: row!.textContent,
-    chatId: row!.getAttribute('data-chat-id'),
-    outcome: hit === undefined ? (hasChanged ? 'undecided' : 'ignored') : hit === row ? 'right' : 'other',
-  }));
+  const { name, label, chatId, outcome } = await watch.evaluate(readOutcome);
   if (outcome === 'ignored') return `a press on “${name}” was ignored`;
+  if (outcome === 'nothing') {
+    // A chat that a colleague has just taken out of the workspace leaves a gap.
+    const hasLeft = place === 'groupChats' && !onboardedGroups(app).some(({ title }) => title === label);
+    return hasLeft ? 'undecided' : `a press on “${name}” hit nothing`;
+  }
   if (outcome === 'other') return `a press on “${name}” hit something else`;
   if (outcome === 'right' && chatId)
     return (await hasOpened(page, chatId)) ? 'right' : `“${name}” did not open`;
@@ -159,12 +166,26 @@ function findRows(rows: string): { x: number; y: number }[] {
   });
 }
 
+/** Runs in the page: what was to be pressed, and what has become of that. */
+function readOutcome({ row, hasChanged, hit }: Watch) {
+  let outcome = hit === row ? 'right' : 'other';
+  if (hit === null) outcome = 'nothing';
+  if (hit === undefined) outcome = hasChanged ? 'undecided' : 'ignored';
+  return {
+    name: row!.textContent,
+    label: row!.getAttribute('aria-label'),
+    chatId: row!.getAttribute('data-chat-id'),
+    outcome,
+  };
+}
+
 /** Runs in the page: resolves once the same row, or none, has stood at the point for long enough. */
 function watchHand([x, y, rows, seenMs]: readonly [number, number, string, number]): Promise<Watch> {
   const rowAt = () => document.elementFromPoint(x, y)?.closest(rows) ?? null;
   const watch: Watch = { row: rowAt(), hasChanged: false };
   const note = ({ target }: Event) => {
-    watch.hit = (target as Element).closest(rows);
+    const element = target as Element;
+    watch.hit = element.closest(rows) ?? element.closest('article, button');
   };
   return new Promise((resolve) => {
     let since = performance.now();

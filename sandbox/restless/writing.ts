@@ -209,7 +209,10 @@ function watchSending(): void {
   const field = document.activeElement!;
   const textId = field.getAttribute('data-text-id');
   const button = textId?.startsWith('post') ? 'Send comment' : 'Send message';
-  watched.isUnsent = Boolean(textId && document.querySelector(`#chat-area [aria-label="${button}"]:enabled`));
+  // Whoever writes in a search that closes sends nothing by an Enter that was meant for it.
+  const isMeant = field === watched.writtenIn;
+  watched.isUnsent =
+    isMeant && Boolean(textId && document.querySelector(`#chat-area [aria-label="${button}"]:enabled`));
   const observer = new MutationObserver(() => {
     watched.isUnsent = false;
   });

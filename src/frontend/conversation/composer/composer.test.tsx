@@ -1,6 +1,6 @@
 import { act, fireEvent, screen } from '@testing-library/react';
 import type * as Td from 'tdlib-types';
-import { afterEach, describe, expect, it, vi } from 'vitest';
+import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest';
 import { systemClock } from '../../../shared/concurrency';
 import type { MessagingSendResult } from '../../../shared/telegram-conversations';
 import { useComposerDraftsStore, useMainChatStore } from '../../foundation/stores';
@@ -477,6 +477,8 @@ describe('editing', () => {
     entities: [{ _: 'textEntity', offset: 0, length: 1, type: { _: 'textEntityTypeBold' } }],
   };
   const gif = message(1, 10, { content: { _: 'messageAnimation', caption } });
+  // On a busy machine, two presses in a row might not be a double press.
+  beforeEach(() => void vi.spyOn(Date, 'now').mockReturnValue(Date.now()));
 
   it('starts from the formatted caption, survives a refusal, and brings back the unsent text', async () => {
     const { edit } = renderFooter(bridge, { chat: ann });

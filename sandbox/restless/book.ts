@@ -169,6 +169,10 @@ const DELETIONS = new Set([
 
 const WRITING = new Set(['sendMessage', 'sendMessageAlbum', 'editMessageText', 'setChatDraftMessage']);
 
+const WORD_COUNT = 10_000;
+/** Has no divisor in common with their number, so that no word comes twice. */
+const WORD_STEP = 3_779;
+
 export class Book {
   /** How many words were written in each kind of place. */
   readonly counts: Partial<Record<Kind, number>> = {};
@@ -186,10 +190,10 @@ export class Book {
     });
   }
 
-  /** A word that was never used before. */
+  /** A word that was never used before, and unlike the last ones: the program takes texts that are much alike for one. */
   newWord(): string {
     this.lastNumber += 1;
-    return `vu${String(this.lastNumber).padStart(4, '0')}`;
+    return `vu${String((this.lastNumber * WORD_STEP) % WORD_COUNT).padStart(4, '0')}`;
   }
 
   add(app: SandboxApp, word: string, field: Field): Entry {

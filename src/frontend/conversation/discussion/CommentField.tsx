@@ -33,7 +33,7 @@ export function CommentField({ post, thread }: CommentFieldProps) {
   });
 
   const field = useRef<HTMLInputElement>(null);
-  useMessageField(field, () => field.current?.focus());
+  useMessageField(field, () => field.current?.focus(), draft);
 
   const canSend = thread !== undefined && text.trim() !== '';
   async function send() {

@@ -231,6 +231,28 @@ it('empties the field when the phone sends what it has written, though something
   expect(shown()).toBe('');
 });
 
+it('is being written only once the user has gone on with what stands there', () => {
+  const { draft, type, hear, close } = openDraft();
+  const isBeingWritten = (act: () => void) => {
+    act();
+    return draft.isBeingWritten;
+  };
+  const attach = () =>
+    draft.dispatch({ type: 'filesAdded', files: [{ awaitedId: 'a', fileName: 'poster.png' }] });
+  expect([
+    isBeingWritten(() => hear('Half a')),
+    isBeingWritten(() => type('Half a word')),
+    isBeingWritten(() => draft.dispatch({ type: 'taken', id: 'a', files: [] })),
+    isBeingWritten(() => hear('Half a word more')),
+    isBeingWritten(() => type('')),
+    isBeingWritten(attach),
+    isBeingWritten(() => {
+      close();
+      draft.show();
+    }),
+  ]).toEqual([false, true, false, false, false, true, false]);
+});
+
 describe('an edit whose message is changed on the phone', () => {
   const [meeting, begun] = ['The meeting is at 5', 'The meeting is at 5, room'];
   it.each<[string, string, string | null, boolean, string, string | undefined]>([

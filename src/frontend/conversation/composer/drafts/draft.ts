@@ -8,7 +8,9 @@ import {
   needsSaving,
   type OutgoingMessage,
   reduceDraft,
+  shownContent,
   shownEdit,
+  shownTextId,
 } from './draftMachine';
 import { type DraftRecord, recordOfDraft, restoreDraft } from './draftRecord';
 
@@ -22,6 +24,14 @@ export interface DraftStorage {
   /** Saves to Telegram and resolves to whether that succeeded. Undefined for drafts kept on this device. */
   saveRemote?(draft: Pick<DraftState, 'content' | 'reply'>): Promise<boolean>;
 }
+
+/** How the user goes on with a message. */
+const CONTINUATIONS: ReadonlySet<DraftEvent['type']> = new Set([
+  'typed',
+  'appended',
+  'filesAdded',
+  'returned',
+]);
 
 const SAVE_DELAY_MS = 1000;
 /** Whoever types on after Enter begins within this time. */
@@ -44,6 +54,8 @@ export class Draft {
   private isDisposed = false;
   private lastSent = { at: 0, version: 0 };
   private typedAt = 0;
+  /** The text with which the user has gone on since a composer shows the draft. */
+  private continuedTextId: string | null = null;
 
   constructor(
     private readonly storage: DraftStorage,
@@ -60,12 +72,20 @@ export class Draft {
     return this.isOnScreen && !shownEdit(this.state.getState());
   }
 
+  /** Whether the user is in the middle of the message that a composer shows: it has not only been waiting there. */
+  get isBeingWritten(): boolean {
+    const state = this.state.getState();
+    const hasContent = !isBlank(shownContent(state)) || state.files.length > 0;
+    return hasContent && this.continuedTextId === shownTextId(state);
+  }
+
   /** Marks the draft as shown. The returned function ends this, and saves at once. */
   show(): () => void {
     this.isOnScreen = true;
     this.scheduleSave();
     return () => {
       this.isOnScreen = false;
+      this.continuedTextId = null;
       this.flush();
     };
   }
@@ -77,6 +97,7 @@ export class Draft {
     const after = reduceDraft(before, event, this.clock.now());
     if (after === before) return;
     this.state.setState(after, true);
+    if (CONTINUATIONS.has(event.type)) this.continuedTextId = shownTextId(after);
     const isSent = event.type === 'taken' || event.type === 'editSent';
     if (isSent) this.lastSent = { at: this.clock.now(), version: after.changedAt };
     const { runId, saveRemote } = this.storage;

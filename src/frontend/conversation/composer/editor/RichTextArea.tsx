@@ -2,7 +2,7 @@ import { type Ref, useImperativeHandle, useLayoutEffect, useRef } from 'react';
 import type * as Td from 'tdlib-types';
 import { classNames } from '../../../foundation/ui';
 import { Editor, type EditorOwner, type RichTextAreaHandle } from './editor';
-import { useMessageField } from './messageField';
+import { type MessageField, useMessageField } from './messageField';
 import styles from './RichTextArea.module.css';
 
 interface RichTextAreaProps extends EditorOwner {
@@ -14,6 +14,7 @@ interface RichTextAreaProps extends EditorOwner {
   textId?: string;
   /** Shown while the editor is empty; also its accessible name. */
   placeholder: string;
+  draft: MessageField['draft'];
   spellCheck?: boolean;
   autoCorrect?: 'on' | 'off';
   className?: string;
@@ -22,7 +23,16 @@ interface RichTextAreaProps extends EditorOwner {
 
 /** The composer's text field. */
 export function RichTextArea(props: RichTextAreaProps) {
-  const { value, textId = '', placeholder, spellCheck = false, autoCorrect = 'off', className, ref } = props;
+  const {
+    value,
+    textId = '',
+    draft,
+    placeholder,
+    spellCheck = false,
+    autoCorrect = 'off',
+    className,
+    ref,
+  } = props;
   const frame = useRef<HTMLDivElement>(null);
   const editor = useRef<Editor>(null);
   const latest = useRef(props);
@@ -57,7 +67,7 @@ export function RichTextArea(props: RichTextAreaProps) {
   }, [placeholder, spellCheck, autoCorrect]);
 
   useImperativeHandle(ref, () => editor.current!, []);
-  useMessageField(frame, () => editor.current?.focus());
+  useMessageField(frame, () => editor.current?.focus(), draft);
 
   return <div ref={frame} className={classNames(styles.frame, className)} />;
 }

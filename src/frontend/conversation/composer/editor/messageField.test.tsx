@@ -5,6 +5,8 @@ import { afterEach, beforeEach, expect, it } from 'vitest';
 import { Dialog } from '../../../foundation/ui';
 import { focusMessageFieldSoon, useMessageField, useWritingFocus } from './messageField';
 
+const draft = { isBeingWritten: true };
+
 function Conversation() {
   const area = useRef<HTMLElement>(null);
   const field = useRef<HTMLTextAreaElement>(null);
@@ -12,11 +14,17 @@ function Conversation() {
   const [presses, setPresses] = useState(0);
   const [sent, setSent] = useState('');
   useWritingFocus(area);
-  useMessageField(field, () => field.current?.focus());
+  useMessageField(field, () => field.current?.focus(), draft);
   return (
     <>
       <section ref={area}>
         <p tabIndex={-1}>Text</p>
+        {/* biome-ignore lint/a11y/useSemanticElements: as in a message's text */}
+        <span role="link" tabIndex={0}>
+          @nobody
+        </span>
+        {/* biome-ignore lint/a11y/useMediaCaption: it shows nothing */}
+        <video aria-label="Video" tabIndex={0} />
         <button type="button" onClick={() => setPresses(presses + 1)}>
           Like
         </button>
@@ -38,6 +46,7 @@ function Conversation() {
         <output>{presses}</output>
       </section>
       <input aria-label="Elsewhere" />
+      <div role="menu" tabIndex={-1} />
     </>
   );
 }
@@ -46,7 +55,10 @@ const field = (name: string) => screen.getByRole<HTMLInputElement>('textbox', { 
 const button = (name: string) => screen.getByRole('button', { name });
 const user = userEvent.setup();
 
-beforeEach(() => void render(<Conversation />));
+beforeEach(() => {
+  draft.isBeingWritten = true;
+  render(<Conversation />);
+});
 afterEach(cleanup);
 
 it.each([
@@ -81,6 +93,26 @@ it.each<[string, () => Promise<unknown>, sent: string]>([
     '',
   ],
   [
+    'sends nothing after a page key has',
+    () => user.click(screen.getByText('Text')).then(() => user.keyboard('{PageUp}')),
+    '',
+  ],
+  [
+    'sends nothing that has only been waiting',
+    () => {
+      draft.isBeingWritten = false;
+      return user.click(screen.getByText('Text'));
+    },
+    '',
+  ],
+  ['sends nothing after a press on a link, which uses it', () => user.click(screen.getByRole('link')), ''],
+  ['sends it after a press on a video', () => user.click(screen.getByLabelText('Video')), 'See you'],
+  [
+    'sends it after a press that has closed a menu',
+    () => user.click(screen.getByRole('menu')).then(() => user.click(screen.getByText('Text'))),
+    'See you',
+  ],
+  [
     'sends nothing after a text was selected in another message',
     async () => {
       await user.click(screen.getByText('Text'));
@@ -106,6 +138,18 @@ it.each<[string, () => Promise<unknown>, sent: string]>([
   await lead();
   await user.keyboard('{Enter}');
   expect(screen.getByText(/^Sent:/).textContent).toBe(`Sent: ${sent}`);
+});
+
+it.each([
+  ['Video', true, 'See you at'],
+  ['Video', false, 'See youat'],
+  ['@nobody', true, 'See you at'],
+])('types a space after a press on %s (being written: %s)', async (name, isBeingWritten, expected) => {
+  await user.type(field('Message'), 'See you');
+  draft.isBeingWritten = isBeingWritten;
+  await user.click(screen.queryByLabelText(name) ?? screen.getByText(name));
+  await user.keyboard(' at');
+  expect(field('Message').value).toBe(expected);
 });
 
 it('leaves a half-typed name where it is, and the name typed over the chat in its dialog', async () => {

@@ -1,9 +1,13 @@
 import { type RefObject, useEffect, useEffectEvent, useLayoutEffect } from 'react';
 import { focusAfterDialog, leaveText, TEXT_FIELD } from '../../../foundation/ui';
 
-interface MessageField {
+export interface MessageField {
   element: HTMLElement;
   focus(): void;
+  draft: {
+    /** Whether the user is in the middle of it. */
+    readonly isBeingWritten: boolean;
+  };
 }
 
 /** The mounted fields in which a message is written: a composer's, and that for comments which may cover it. */
@@ -16,14 +20,18 @@ const RIGHT_BUTTON = 2;
 const isSelecting = () => getSelection()?.type === 'Range';
 
 /** Makes an element the place where the next letter typed in the conversation belongs, while it is on screen. */
-export function useMessageField(element: RefObject<HTMLElement | null>, focus: () => void): void {
+export function useMessageField(
+  element: RefObject<HTMLElement | null>,
+  focus: () => void,
+  draft: MessageField['draft'],
+): void {
   const takeFocus = useEffectEvent(focus);
   // In a layout effect, so that the field is known before a lost focus is restored.
   useLayoutEffect(() => {
-    const field = { element: element.current!, focus: () => takeFocus() };
+    const field = { element: element.current!, focus: () => takeFocus(), draft };
     fields.add(field);
     return () => void fields.delete(field);
-  }, [element]);
+  }, [element, draft]);
 }
 
 /** Focuses the message field on screen; returns false if there is none, or a dialog covers it for now. */
@@ -58,10 +66,13 @@ export function useWritingFocus(conversation: RefObject<HTMLElement | null>): vo
     /** Whether the mouse has led away from a message in the middle of writing. */
     let isInterrupted = false;
 
+    // The button of a menu keeps the event that follows this one from the page.
     document.addEventListener(
-      'mousedown',
+      'pointerdown',
       () => {
-        isInterrupted ||= [...fields].some(({ element }) => element.contains(document.activeElement));
+        isInterrupted ||= [...fields].some(
+          ({ element, draft }) => element.contains(document.activeElement) && draft.isBeingWritten,
+        );
       },
       { capture: true, signal },
     );
@@ -85,14 +96,16 @@ export function useWritingFocus(conversation: RefObject<HTMLElement | null>): vo
       (event) => {
         const { key } = event;
         const target = event.target as Element;
-        if (/^(Tab|Arrow|Escape)/.test(key)) isInterrupted = false;
+        if (/^(Tab|Arrow|Page|Escape)/.test(key)) isInterrupted = false;
         if (event.defaultPrevented || (target !== document.body && !area.contains(target))) return;
+        const isInMessage = isInterrupted && !isSelecting() && !document.fullscreenElement;
         const isPress = key === ' ' || key === 'Enter';
-        if (target.closest(isPress ? `${TEXT_FIELD}, ${PRESSABLE}, video` : TEXT_FIELD)) return;
+        if (target.closest(isPress ? `${TEXT_FIELD}, ${PRESSABLE}` : TEXT_FIELD)) return;
+        if (isPress && !isInMessage && target.closest('video')) return;
+        if (key === 'Enter' && target.closest('[role="link"]')) return;
         const isShortcut = event.ctrlKey || event.metaKey || event.altKey;
         const isLetter = key.length === 1 && !isShortcut;
-        const goesOn =
-          isLetter || (isInterrupted && !isSelecting() && /^(Backspace|Delete|Enter)$/.test(key));
+        const goesOn = isLetter || (isInMessage && /^(Backspace|Delete|Enter)$/.test(key));
         // The browser types and deletes where the focus is after this event, but a text is sent by the event itself.
         if (!goesOn || !focusMessageField() || key !== 'Enter') return;
         event.preventDefault();
@@ -105,6 +118,7 @@ export function useWritingFocus(conversation: RefObject<HTMLElement | null>): vo
       'focusin',
       ({ target }) => {
         hadFocus = area.contains(target as Node);
+        if ((target as Element).closest('[role="menu"]')) return; // it gives the focus back
         isInterrupted &&= hadFocus && !(target as Element).matches(TEXT_FIELD);
       },
       { signal },

@@ -182,6 +182,7 @@ export function ComposerView(props: ComposerViewProps) {
                 className={styles.editor}
                 value={content}
                 textId={composer.textId}
+                draft={draft}
                 placeholder={isEditMode ? 'Edit message...' : 'Write a message...'}
                 spellCheck={prefs.checkSpelling}
                 autoCorrect={prefs.correctSpelling ? 'on' : 'off'}

@@ -191,7 +191,9 @@ describe('mutations', () => {
     await backend.act(userId, 'updateContact', { input: { ...scope, firstName: 'Theirs', lastName: 'New' } });
     const rename = () => ask('contacts:update', { ...scope, ...seen, lastName: 'Mine', seen });
     backend.fail('SyncContacts', { kind: 'unreached' });
-    await expect(rename()).rejects.toThrow('OFFLINE');
+    await expect(rename()).rejects.toThrow('NetworkError');
+    refuse('SyncContacts', 'Internal failure');
+    await expect(rename()).rejects.toThrow('Internal failure');
     refuse('SyncContactAttributes', 'Internal failure'); // the contacts do not depend on their labels
     expect((await rename()).contacts).toMatchObject([{ name: 'Theirs Mine' }]);
   });
@@ -261,7 +263,8 @@ describe('mutations', () => {
     await ask('contacts:setAttributeOptions', { ...scope, type: 'company', optionIds: [old!] });
     await act('setContactAttributeOptions', { type: 'company', optionIds: [theirs] });
     await act('updateContact', { firstName: 'Theirs', lastName: 'Old' });
-    const result = await ask('contacts:runWorkflow', {
+    refuse('SyncContacts', 'Internal failure'); // once is no reason to refuse the form
+    const saving = ask('contacts:runWorkflow', {
       requestId: 'r',
       kind: 'save',
       ...scope,
@@ -271,7 +274,11 @@ describe('mutations', () => {
         seen: { name: { firstName: 'Old', lastName: 'Old' }, company: [old!] },
       },
     });
-    const [saved] = result.contacts;
+    await vi.waitFor(async () => {
+      await core.clock.advance(500);
+      expect(backend.requests('UpdateContact')).toHaveLength(1);
+    }, patiently);
+    const [saved] = (await saving).contacts;
     expect([saved?.name, saved?.companyOptionIds.toSorted()]).toEqual(['Theirs Mine', [mine, theirs].sort()]);
   });
 

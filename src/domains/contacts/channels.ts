@@ -77,7 +77,8 @@ function registerWorkflows(services: ContactChannelServices, service: ContactsSe
   }
 
   function hostFor(viewerId: string, request: ContactWorkflowRequest): WorkflowHost {
-    let isCaughtUp = false;
+    // Live events can be late by most of a minute, and a save must undo nothing that a colleague has changed.
+    let isCaughtUp = request.kind !== 'save' || !request.changes.seen;
     return {
       async mutate({ operation, args }, assertCurrent) {
         const check = () => {
@@ -85,16 +86,14 @@ function registerWorkflows(services: ContactChannelServices, service: ContactsSe
           accountLifecycle.assertActive();
         };
         check();
-        // Live events can be late by most of a minute, and a save must undo nothing that a colleague has changed.
-        if (request.kind === 'save' && request.changes.seen) {
-          if (!isCaughtUp) await service.refresh(request.organizationId);
-          isCaughtUp = true;
-        }
+        if (!isCaughtUp) await service.refresh(request.organizationId);
+        isCaughtUp = true;
         if (request.kind === 'assign' && operation === 'setSubgroup')
           assertAssignable(viewerId, args, request.seenIn);
         return service.mutate(viewerId, operation, args, check);
       },
-      isTransient: (error) => hasCode(error, RIGHTS_UNSETTLED) || isTransientFailure(error),
+      // As long as nothing was sent, trying again does no harm.
+      isTransient: (error) => !isCaughtUp || hasCode(error, RIGHTS_UNSETTLED) || isTransientFailure(error),
       async readAgain(contactId) {
         await supervisor.reconcileOrganizationIfActive(request.organizationId);
         return contacts.get(viewerId, request.organizationId, contactId);

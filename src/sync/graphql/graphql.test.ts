@@ -169,8 +169,12 @@ describe('answers', () => {
   });
 
   it('with some records whole are no failure, and leave out only what the backend could not tell', async () => {
-    const errors = [{ message: 'Task timed out', path: ['create', 'events', 1, 'icon'] }];
-    const data = { create: { events: [{ icon: null }, { id: '1', icon: null }] } };
+    // A required field takes the record around it along.
+    const errors = [['icon'], ['owner', 'rights', 'canEdit']].map((fields) => ({
+      message: 'Task timed out',
+      path: ['create', 'events', 1, ...fields],
+    }));
+    const data = { create: { events: [{ icon: null }, { id: '1', icon: null, owner: null }] } };
     replies = [
       { body: { data, errors } },
       { body: { data, errors } },

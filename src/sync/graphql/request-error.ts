@@ -92,13 +92,17 @@ export const concernsRecord = ({ path }: GraphqlError): boolean =>
   path?.some((step) => typeof step === 'number') ?? false;
 
 /**
- * The data, in which the fields that the backend could not give are undefined: they arrive as null, and would be taken
- * for empty. A list keeps its places.
+ * The data, in which what the backend could not give is undefined: it arrives as null, and would be taken for empty. Where
+ * a required field has failed, the record around it is null. A list keeps its places.
  */
 export function withoutFailedFields<Data>(data: Data, errors: readonly GraphqlError[]): Data {
   for (const { path } of errors) {
-    const container = path?.slice(0, -1).reduce<unknown>((value, key) => (value as never)?.[key], data);
-    if (isRecord(container)) container[String(path?.at(-1))] = undefined;
+    let container: unknown = data;
+    for (const key of path ?? []) {
+      const value: unknown = (container as never)?.[key];
+      if (value === null && isRecord(container)) container[key] = undefined;
+      container = value;
+    }
   }
   return data;
 }

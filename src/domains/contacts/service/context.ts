@@ -1,5 +1,4 @@
 import type { Broadcasts } from '../../../core/ipc';
-import { codedError } from '../../../shared/coded-error';
 import type { ContactProjectionEvent } from '../../../shared/contact-records';
 import { errorName } from '../../../shared/error-text';
 import { logEvent } from '../../../shared/log-record';
@@ -43,12 +42,8 @@ export class ServiceContext {
    * Applies all that the backend knows now of the contacts, or of their labels. Fails if that is not possible, so that
    * nobody judges by an old copy.
    */
-  async refresh(organizationId: string, part?: ContactPart): Promise<void> {
-    try {
-      await this.reconciliation.refreshContacts(organizationId, part);
-    } catch {
-      throw codedError('OFFLINE');
-    }
+  refresh(organizationId: string, part?: ContactPart): Promise<void> {
+    return this.reconciliation.refreshContacts(organizationId, part);
   }
 
   /** Brings the workspace up to date without waiting for it. */

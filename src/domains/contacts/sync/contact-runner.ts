@@ -61,8 +61,16 @@ export class ContactProjectionRunner extends ProjectionRunner<ContactProjectionB
     };
   }
 
-  protected fetchChanges({ organizationId }: Pass, cursor: string | null): Promise<Page> {
-    return this.services.api.require('sync', { organizationId, cursor, limit: CONTACT_SYNC_PAGE_SIZE });
+  protected async fetchChanges({ viewerId, organizationId }: Pass, cursor: string | null): Promise<Page> {
+    const { api, workspaceContactRepository: contacts } = this.services;
+    const page = await api.require('sync', { organizationId, cursor, limit: CONTACT_SYNC_PAGE_SIZE });
+    // Where the backend could not give the record, nothing is missing if it has come live in that revision or a later one.
+    const events = page.events.map((event) => {
+      if (!event || event.bundle !== undefined) return event;
+      const contact = contacts.get(viewerId, organizationId, event.contactId);
+      return contact && contact.rev >= event.rev ? { ...event, bundle: null } : event;
+    });
+    return { ...page, events };
   }
 
   protected applyChanges({ viewerId, organizationId }: Pass, page: Page, cursor: string | null): void {

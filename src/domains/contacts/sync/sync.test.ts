@@ -193,6 +193,22 @@ describe.each([
 });
 
 it.each([
+  [1, 1],
+  [2, 2],
+])(
+  'misses the record of a change only if its contact is older (revision %i, %i baselines)',
+  async (at, baselines) => {
+    const page = { ...tip, nextCursor: 'c2', tipCursor: 'c2' };
+    world.next.sync = Array(3).fill({ ...page, events: [eventOf('c', at, { bundle: undefined })] });
+    await world.sync.runContacts(org, viewer, world.token, () => true);
+    expect([world.count('snapshotStart'), world.contacts.getState(viewer, org)?.status]).toEqual([
+      baselines,
+      'SYNCED',
+    ]);
+  },
+);
+
+it.each([
   ['sync', { ...tip, policyRevision: 'P2' }],
   ['integrityStart', { ...audit, policyRevision: 'P2' }],
   ['integrityStart', { ...audit, hashVersion: 9 }],

@@ -78,8 +78,11 @@ async function group(guide: Guide): Promise<void> {
     await dismiss(guide);
     if (name === 'auto-delete') await dismiss(guide);
   }
+  await show('calendar', async () => {
+    await press(guide, 'Search');
+    await press(guide, 'Jump to date');
+  });
   await press(guide, 'Search');
-  await show('calendar', () => press(guide, 'Jump to date'));
   await press(guide, 'Search by member');
   await show('members');
   await pane(guide).locator('search').getByRole('button').nth(1).click();

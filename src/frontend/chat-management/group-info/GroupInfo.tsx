@@ -40,7 +40,8 @@ function GroupPanel({
   const group = useGroup(given);
   const { chat, capabilities } = group;
 
-  const [isManaging, setManaging] = useState(initialManageView);
+  /** False once the management was left: "Manage" then gets the focus. */
+  const [isManaging, setManaging] = useState<boolean | undefined>(initialManageView || undefined);
   const [settingsView, setSettingsView] = useState<GroupSettingsViewKey | null>(null);
   const [dialog, setDialog] = useState<GroupDialogKey | null>(null);
 
@@ -61,6 +62,7 @@ function GroupPanel({
       ) : (
         <GroupInfoView
           group={group}
+          isBack={isManaging === false}
           onMessageClick={hasAccess ? (onMessageClick ?? (() => openChat(chat.id, always))) : undefined}
           onOpenManage={() => setManaging(true)}
           onOpenDialog={setDialog}

@@ -43,6 +43,8 @@ const MENU_LOOKS = {
 
 interface GroupInfoViewProps {
   group: ShownGroup;
+  /** Whether the user has just managed the group. */
+  isBack: boolean;
   /** Undefined without access to the chat. */
   onMessageClick?: () => void;
   onOpenManage(): void;
@@ -54,6 +56,7 @@ interface GroupInfoViewProps {
 
 export function GroupInfoView({
   group,
+  isBack,
   onMessageClick,
   onOpenManage,
   onOpenDialog,
@@ -114,7 +117,7 @@ export function GroupInfoView({
         )}
         {arePowersLoading && <Skeleton height={40} />}
         {capabilities.canManage && (
-          <Button variant="secondary" icon={<Settings />} onClick={onOpenManage}>
+          <Button variant="secondary" autoFocus={isBack} icon={<Settings />} onClick={onOpenManage}>
             Manage
           </Button>
         )}

@@ -3,12 +3,12 @@ import { Delete } from '../../foundation/icons';
 import { useAsyncAction } from '../../foundation/kit';
 import { whileUserStays } from '../../foundation/routes';
 import { createStore } from '../../foundation/stores';
-import { acceptTyped, Button, FieldInput, SettingsCard, SettingsRow, TextArea } from '../../foundation/ui';
+import { acceptTyped, FieldInput, SettingsCard, SettingsRow, TextArea } from '../../foundation/ui';
 import { useFailureReport } from '../../telegram/content';
 import { workflow } from '../../telegram/data';
 import type { ShownGroup } from '../group-data';
 import type { GroupSettingsViewKey } from '../group-settings';
-import { Panel, PanelButtons, SAMPLE_NAME_PLACEHOLDER } from '../panel';
+import { Panel, SAMPLE_NAME_PLACEHOLDER } from '../panel';
 import { GroupPhotoEditor } from './GroupPhoto';
 import { MANAGE_ROWS } from './manageRows';
 
@@ -85,19 +85,20 @@ export function ManageGroupView({ group, onOpenSettings, onDelete, onClose }: Ma
     forget();
     onClose();
   };
-  const footer = (
-    <PanelButtons>
-      <Button variant="secondary" onClick={leave}>
-        Cancel
-      </Button>
-      <Button busy={save.busy} disabled={!canChangeInfo} onClick={() => save.run()}>
-        Save
-      </Button>
-    </PanelButtons>
-  );
 
   return (
-    <Panel tall name={chat.title} footer={footer} onClose={leave}>
+    <Panel
+      tall
+      name={chat.title}
+      onClose={leave}
+      form={{
+        busy: save.busy,
+        submitLabel: 'Save',
+        submitDisabled: !canChangeInfo,
+        onSubmit: () => save.run(),
+        onCancel: leave,
+      }}
+    >
       <GroupPhotoEditor chat={chat} canChange={canChangeInfo} />
       <FieldInput
         fullWidth

@@ -1,6 +1,14 @@
 import type { ReactNode, Ref } from 'react';
 import { Close } from '../../foundation/icons';
-import { classNames, GradientSurface, IconButton, NameBar } from '../../foundation/ui';
+import {
+  Button,
+  classNames,
+  type FormProps,
+  GradientSurface,
+  IconButton,
+  NameBar,
+  submitOnEnter,
+} from '../../foundation/ui';
 import styles from './Panel.module.css';
 
 interface PanelProps {
@@ -9,8 +17,8 @@ interface PanelProps {
   /** Shown before the close button. */
   actions?: ReactNode;
   onClose?: () => void;
-  /** Stays visible below the scrolling body. */
-  footer?: ReactNode;
+  /** Makes the panel a form, whose buttons stay visible below the scrolling body. */
+  form?: FormProps;
   /** Keeps a fixed height while the content loads. */
   tall?: boolean;
   bodyRef?: Ref<HTMLDivElement>;
@@ -18,9 +26,13 @@ interface PanelProps {
 }
 
 /** A column about one person or group, with its own surface and scrolling. */
-export function Panel({ name, actions, onClose, footer, tall, bodyRef, children }: PanelProps) {
+export function Panel({ name, actions, onClose, form, tall, bodyRef, children }: PanelProps) {
   return (
-    <GradientSurface variant="purple" className={classNames(styles.panel, tall && styles.tall)}>
+    <GradientSurface
+      variant="purple"
+      className={classNames(styles.panel, tall && styles.tall)}
+      onKeyDown={form && submitOnEnter(form)}
+    >
       {(actions || onClose) && (
         <NameBar name={name ?? ''} className={styles.bar}>
           {actions}
@@ -34,7 +46,18 @@ export function Panel({ name, actions, onClose, footer, tall, bodyRef, children 
       <div ref={bodyRef} className={styles.body}>
         {children}
       </div>
-      {footer && <div className={styles.footer}>{footer}</div>}
+      {form && (
+        <div className={styles.footer}>
+          <PanelButtons>
+            <Button variant="secondary" onClick={form.onCancel}>
+              Cancel
+            </Button>
+            <Button busy={form.busy} disabled={form.submitDisabled} onClick={form.onSubmit}>
+              {form.submitLabel}
+            </Button>
+          </PanelButtons>
+        </div>
+      )}
     </GradientSurface>
   );
 }

@@ -80,7 +80,8 @@ function menuItems(props: UserProfilePanelProps): BasicMenuItem[] {
 
 export function UserProfilePanel(props: UserProfilePanelProps) {
   const { user, onEditContact } = props;
-  const [isEditing, setEditing] = useState(false);
+  /** False once the form was left: the button that had opened it then gets the focus. */
+  const [isEditing, setEditing] = useState<boolean>();
 
   if (isEditing && onEditContact) {
     return (
@@ -109,7 +110,12 @@ export function UserProfilePanel(props: UserProfilePanelProps) {
           Message
         </Button>
         {onEditContact && (
-          <Button variant="secondary" icon={<Edit />} onClick={() => setEditing(true)}>
+          <Button
+            variant="secondary"
+            autoFocus={isEditing === false}
+            icon={<Edit />}
+            onClick={() => setEditing(true)}
+          >
             {user.is_contact ? 'Edit Contact' : 'Add to Contacts'}
           </Button>
         )}
@@ -149,16 +155,7 @@ function ContactForm({ user, onSave, onDelete, onLeave }: ContactFormProps) {
   return (
     <Panel
       onClose={onLeave}
-      footer={
-        <PanelButtons>
-          <Button variant="secondary" onClick={onLeave}>
-            Cancel
-          </Button>
-          <Button busy={save.busy} onClick={() => save.run()}>
-            Done
-          </Button>
-        </PanelButtons>
-      }
+      form={{ busy: save.busy, submitLabel: 'Done', onSubmit: () => save.run(), onCancel: onLeave }}
     >
       <UserHead user={user}>{formatPhoneInternational(user.phone_number)}</UserHead>
       <FieldInput

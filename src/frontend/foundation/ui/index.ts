@@ -21,7 +21,7 @@ export { TextArea, type TextAreaProps } from './controls/TextArea';
 export { Toggle, type ToggleProps } from './controls/Toggle';
 
 export { ConfirmDialog, type ConfirmDialogProps } from './dialogs/ConfirmDialog';
-export { Dialog, type DialogProps } from './dialogs/Dialog';
+export { Dialog, type DialogProps, type FormProps, submitOnEnter } from './dialogs/Dialog';
 export { PasswordPromptDialog, type PasswordPromptDialogProps } from './dialogs/PasswordPromptDialog';
 export { useHold } from './dialogs/useHold';
 

@@ -56,6 +56,20 @@ function isEnterInField({ key, target, currentTarget, nativeEvent }: KeyboardEve
   );
 }
 
+export type FormProps = Pick<
+  DialogFootProps,
+  'busy' | 'onSubmit' | 'submitLabel' | 'submitDisabled' | 'onCancel'
+>;
+
+/** The `onKeyDown` around a form: Enter in a one-line field does what its button does. */
+export const submitOnEnter =
+  ({ busy, onSubmit, submitLabel, submitDisabled }: FormProps) =>
+  (event: KeyboardEvent): void => {
+    if (!onSubmit || submitLabel === null || !isEnterInField(event)) return;
+    event.preventDefault();
+    if (!busy && !submitDisabled) onSubmit();
+  };
+
 /** A dialog with heading, scrolling body, error line and buttons. Enter in a one-line field submits too. */
 export function Dialog({
   onClose,
@@ -79,19 +93,14 @@ export function Dialog({
   disableOutsideClose,
   ...foot
 }: DialogProps) {
-  const { busy = false, onSubmit, submitLabel, submitDisabled } = foot;
+  const { busy = false } = foot;
   const isHeld = useHold(busy);
-  const submitOnEnter = (event: KeyboardEvent) => {
-    if (!onSubmit || submitLabel === null || !isEnterInField(event)) return;
-    event.preventDefault();
-    if (!busy && !submitDisabled) onSubmit();
-  };
 
   return (
     <DialogFrame
       {...{ isOpen, onClose, size, tall, surface, closeLabel, disableOutsideClose }}
       isHeld={isHeld && holdWhileBusy === true}
-      onKeyDown={submitOnEnter}
+      onKeyDown={submitOnEnter(foot)}
     >
       <DialogHead onBack={onBack} backLabel={backLabel} isBackDisabled={busy}>
         <div className={styles.aboveTitle}>{aboveTitle}</div>

@@ -117,7 +117,12 @@ export function GroupInfoView({
         )}
         {arePowersLoading && <Skeleton height={40} />}
         {capabilities.canManage && (
-          <Button variant="secondary" autoFocus={isBack} icon={<Settings />} onClick={onOpenManage}>
+          <Button
+            variant="secondary"
+            data-harmless={isBack || undefined}
+            icon={<Settings />}
+            onClick={onOpenManage}
+          >
             Manage
           </Button>
         )}

@@ -39,8 +39,7 @@ it('drops a late answer about the user before, and saves the contact who is show
   const lastName = screen.getByLabelText('Last Name');
   fireEvent.change(lastName, { target: { value: 'Stone' } });
   for (let press = 1; press <= 2; press++) fireEvent.keyDown(lastName, { key: 'Enter' });
-  const edit = await screen.findByRole('button', { name: 'Edit Contact' });
-  expect(document.activeElement).toBe(edit); // a further Enter would press it
+  await screen.findByRole('button', { name: 'Edit Contact' });
   expect(bridge.telegramCalls('addContact')).toMatchObject([
     { user_id: 2, contact: { first_name: 'Bea', last_name: 'Stone' } },
   ]);

@@ -112,7 +112,7 @@ export function UserProfilePanel(props: UserProfilePanelProps) {
         {onEditContact && (
           <Button
             variant="secondary"
-            autoFocus={isEditing === false}
+            data-harmless={isEditing === false || undefined}
             icon={<Edit />}
             onClick={() => setEditing(true)}
           >

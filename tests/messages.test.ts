@@ -161,12 +161,23 @@ it('leaves the keys to the text beside which a video was pressed, and to whoever
   await keyboard.type('and all');
   await expect.poll(() => message.textContent()).toMatch(/ and all$/);
 
+  await video.evaluate((element: HTMLVideoElement) => {
+    element.loop = true; // at its end it would stop by itself
+  });
+  const isPaused = () => video.evaluate(({ paused }: HTMLVideoElement) => paused);
+  const wasPlaying = !(await isPaused());
+  await mouse.click(x + 40, y + 40);
+  await expect.poll(isPaused).toBe(wasPlaying);
+  await keyboard.type(' of you');
+  await expect.poll(() => message.textContent()).toMatch(/ and all of you$/);
+  expect(await isPaused()).toBe(wasPlaying);
+
   await keyboard.press('Shift+Tab');
   await video.focus();
   for (const key of ['Enter', 'Enter', 'Space']) {
-    const wasPaused = await video.evaluate(({ paused }: HTMLVideoElement) => paused);
+    const wasPaused = await isPaused();
     await keyboard.press(key);
-    await expect.poll(() => video.evaluate(({ paused }: HTMLVideoElement) => paused)).toBe(!wasPaused);
+    await expect.poll(isPaused).toBe(!wasPaused);
   }
   await message.fill('');
 });

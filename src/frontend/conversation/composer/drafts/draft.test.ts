@@ -232,25 +232,25 @@ it('empties the field when the phone sends what it has written, though something
 });
 
 it('is being written only once the user has gone on with what stands there', () => {
-  const { draft, type, hear, close } = openDraft();
-  const isBeingWritten = (act: () => void) => {
+  const { draft, type, edit, hear, close } = openDraft();
+  const isWrittenAfter = (act: () => void) => {
     act();
     return draft.isBeingWritten;
   };
-  const attach = () =>
-    draft.dispatch({ type: 'filesAdded', files: [{ awaitedId: 'a', fileName: 'poster.png' }] });
-  expect([
-    isBeingWritten(() => hear('Half a')),
-    isBeingWritten(() => type('Half a word')),
-    isBeingWritten(() => draft.dispatch({ type: 'taken', id: 'a', files: [] })),
-    isBeingWritten(() => hear('Half a word more')),
-    isBeingWritten(() => type('')),
-    isBeingWritten(attach),
-    isBeingWritten(() => {
-      close();
-      draft.show();
-    }),
-  ]).toEqual([false, true, false, false, false, true, false]);
+  const files = [{ awaitedId: 'a', fileName: 'poster.png' }];
+  expect(isWrittenAfter(() => hear('Half a'))).toBe(false);
+  expect(isWrittenAfter(() => type('Half a word'))).toBe(true);
+  expect(isWrittenAfter(() => edit(1, 'An old message'))).toBe(true);
+  expect(isWrittenAfter(() => draft.dispatch({ type: 'editCancelled', messageId: 1 }))).toBe(true);
+  const send = () => draft.dispatch({ type: 'taken', id: 'a', files: [] });
+  expect(isWrittenAfter(send)).toBe(false);
+  expect(isWrittenAfter(() => draft.dispatch({ type: 'refused', id: 'a' }))).toBe(true);
+  send();
+  expect(isWrittenAfter(() => hear('Begun on the phone'))).toBe(false);
+  expect(isWrittenAfter(() => type(''))).toBe(false);
+  expect(isWrittenAfter(() => draft.dispatch({ type: 'filesAdded', files }))).toBe(true);
+  close();
+  expect(isWrittenAfter(() => draft.show())).toBe(false);
 });
 
 describe('an edit whose message is changed on the phone', () => {

@@ -25,11 +25,13 @@ export interface DraftStorage {
   saveRemote?(draft: Pick<DraftState, 'content' | 'reply'>): Promise<boolean>;
 }
 
-/** How the user goes on with a message. */
-const CONTINUATIONS: ReadonlySet<DraftEvent['type']> = new Set([
+/** What brings the words or files that the user is busy with into the composer. */
+const WRITING_EVENTS: ReadonlySet<DraftEvent['type']> = new Set([
   'typed',
   'appended',
   'filesAdded',
+  'editStarted',
+  'refused',
   'returned',
 ]);
 
@@ -54,8 +56,8 @@ export class Draft {
   private isDisposed = false;
   private lastSent = { at: 0, version: 0 };
   private typedAt = 0;
-  /** The text with which the user has gone on since a composer shows the draft. */
-  private continuedTextId: string | null = null;
+  /** The texts that the user has been writing since a composer shows the draft. */
+  private readonly writtenTextIds = new Set<string>();
 
   constructor(
     private readonly storage: DraftStorage,
@@ -76,7 +78,7 @@ export class Draft {
   get isBeingWritten(): boolean {
     const state = this.state.getState();
     const hasContent = !isBlank(shownContent(state)) || state.files.length > 0;
-    return hasContent && this.continuedTextId === shownTextId(state);
+    return hasContent && this.writtenTextIds.has(shownTextId(state));
   }
 
   /** Marks the draft as shown. The returned function ends this, and saves at once. */
@@ -85,7 +87,7 @@ export class Draft {
     this.scheduleSave();
     return () => {
       this.isOnScreen = false;
-      this.continuedTextId = null;
+      this.writtenTextIds.clear();
       this.flush();
     };
   }
@@ -97,7 +99,7 @@ export class Draft {
     const after = reduceDraft(before, event, this.clock.now());
     if (after === before) return;
     this.state.setState(after, true);
-    if (CONTINUATIONS.has(event.type)) this.continuedTextId = shownTextId(after);
+    if (WRITING_EVENTS.has(event.type)) this.writtenTextIds.add(shownTextId(after));
     const isSent = event.type === 'taken' || event.type === 'editSent';
     if (isSent) this.lastSent = { at: this.clock.now(), version: after.changedAt };
     const { runId, saveRemote } = this.storage;

@@ -143,8 +143,8 @@ it("sends nothing for views saved untouched, and the creator's changes for the o
   await app.page.mouse.click(5, 300); // outside the dialog, which keeps the typed text
   await app.page.getByLabel('Group Name').press('Enter');
   await expect.poll(async () => (await chatOf(showcase)).title, patience).toBe('Show and sell');
-  // Whoever presses Enter once more changes nothing.
-  await expect.poll(() => button('Manage').and(app.page.locator(':focus')).count(), patience).toBe(1);
+  // The panel itself has the focus, so that another Enter does not mute the group.
+  await expect.poll(() => app.page.locator('[role="dialog"] > div:focus').count(), patience).toBe(1);
 });
 
 it('offers an administrator with few rights, and a member, only what they may do', async () => {

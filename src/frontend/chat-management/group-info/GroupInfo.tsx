@@ -40,7 +40,7 @@ function GroupPanel({
   const group = useGroup(given);
   const { chat, capabilities } = group;
 
-  /** False once the management was left: "Manage" then gets the focus. */
+  /** False once the management was left. */
   const [isManaging, setManaging] = useState<boolean | undefined>(initialManageView || undefined);
   const [settingsView, setSettingsView] = useState<GroupSettingsViewKey | null>(null);
   const [dialog, setDialog] = useState<GroupDialogKey | null>(null);
@@ -62,7 +62,7 @@ function GroupPanel({
       ) : (
         <GroupInfoView
           group={group}
-          isBack={isManaging === false}
+          followsForm={isManaging === false}
           onMessageClick={hasAccess ? (onMessageClick ?? (() => openChat(chat.id, always))) : undefined}
           onOpenManage={() => setManaging(true)}
           onOpenDialog={setDialog}

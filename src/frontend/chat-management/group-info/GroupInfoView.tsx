@@ -43,8 +43,8 @@ const MENU_LOOKS = {
 
 interface GroupInfoViewProps {
   group: ShownGroup;
-  /** Whether the user has just managed the group. */
-  isBack: boolean;
+  /** Whether the user has just left its management. */
+  followsForm: boolean;
   /** Undefined without access to the chat. */
   onMessageClick?: () => void;
   onOpenManage(): void;
@@ -56,7 +56,7 @@ interface GroupInfoViewProps {
 
 export function GroupInfoView({
   group,
-  isBack,
+  followsForm,
   onMessageClick,
   onOpenManage,
   onOpenDialog,
@@ -87,7 +87,14 @@ export function GroupInfoView({
   );
 
   return (
-    <Panel tall name={chat.title} actions={actions} onClose={onClose} bodyRef={setScroller}>
+    <Panel
+      tall
+      name={chat.title}
+      actions={actions}
+      onClose={onClose}
+      bodyRef={setScroller}
+      followsForm={followsForm}
+    >
       <PanelHead picture={<GroupPhoto chat={chat} />} name={chat.title}>
         {memberCount !== undefined && formatCount(memberCount, 'member')}
       </PanelHead>
@@ -117,12 +124,7 @@ export function GroupInfoView({
         )}
         {arePowersLoading && <Skeleton height={40} />}
         {capabilities.canManage && (
-          <Button
-            variant="secondary"
-            data-harmless={isBack || undefined}
-            icon={<Settings />}
-            onClick={onOpenManage}
-          >
+          <Button variant="secondary" icon={<Settings />} onClick={onOpenManage}>
             Manage
           </Button>
         )}

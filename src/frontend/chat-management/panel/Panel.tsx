@@ -1,4 +1,4 @@
-import type { ReactNode, Ref } from 'react';
+import { type ReactNode, type Ref, useRef } from 'react';
 import { Close } from '../../foundation/icons';
 import {
   Button,
@@ -8,6 +8,7 @@ import {
   IconButton,
   NameBar,
   submitOnEnter,
+  useFocusWhen,
 } from '../../foundation/ui';
 import styles from './Panel.module.css';
 
@@ -19,6 +20,8 @@ interface PanelProps {
   onClose?: () => void;
   /** Makes the panel a form, whose buttons stay visible below the scrolling body. */
   form?: FormProps;
+  /** Whether the panel takes the place of a form. It then gets the focus itself, so that another Enter presses nothing. */
+  followsForm?: boolean;
   /** Keeps a fixed height while the content loads. */
   tall?: boolean;
   bodyRef?: Ref<HTMLDivElement>;
@@ -26,9 +29,22 @@ interface PanelProps {
 }
 
 /** A column about one person or group, with its own surface and scrolling. */
-export function Panel({ name, actions, onClose, form, tall, bodyRef, children }: PanelProps) {
+export function Panel({
+  name,
+  actions,
+  onClose,
+  form,
+  followsForm = false,
+  tall,
+  bodyRef,
+  children,
+}: PanelProps) {
+  const panel = useRef<HTMLDivElement>(null);
+  useFocusWhen(followsForm, () => panel.current!.focus({ preventScroll: true, focusVisible: false }));
   return (
     <GradientSurface
+      ref={panel}
+      tabIndex={followsForm ? -1 : undefined}
       variant="purple"
       className={classNames(styles.panel, tall && styles.tall)}
       onKeyDown={form && submitOnEnter(form)}

@@ -80,7 +80,7 @@ function menuItems(props: UserProfilePanelProps): BasicMenuItem[] {
 
 export function UserProfilePanel(props: UserProfilePanelProps) {
   const { user, onEditContact } = props;
-  /** False once the form was left: the button that had opened it then gets the focus. */
+  /** False once the form was left. */
   const [isEditing, setEditing] = useState<boolean>();
 
   if (isEditing && onEditContact) {
@@ -96,6 +96,7 @@ export function UserProfilePanel(props: UserProfilePanelProps) {
   return (
     <Panel
       name={fullName(user)}
+      followsForm={isEditing === false}
       actions={<BasicMenu icon={<MoreVertical />} menuItems={menuItems(props)} />}
       onClose={props.onClose}
     >
@@ -110,12 +111,7 @@ export function UserProfilePanel(props: UserProfilePanelProps) {
           Message
         </Button>
         {onEditContact && (
-          <Button
-            variant="secondary"
-            data-harmless={isEditing === false || undefined}
-            icon={<Edit />}
-            onClick={() => setEditing(true)}
-          >
+          <Button variant="secondary" icon={<Edit />} onClick={() => setEditing(true)}>
             {user.is_contact ? 'Edit Contact' : 'Add to Contacts'}
           </Button>
         )}

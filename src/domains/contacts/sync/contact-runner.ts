@@ -61,16 +61,15 @@ export class ContactProjectionRunner extends ProjectionRunner<ContactProjectionB
     };
   }
 
-  protected async fetchChanges({ viewerId, organizationId }: Pass, cursor: string | null): Promise<Page> {
-    const { api, workspaceContactRepository: contacts } = this.services;
-    const page = await api.require('sync', { organizationId, cursor, limit: CONTACT_SYNC_PAGE_SIZE });
-    // Where the backend could not give the record, nothing is missing if it has come live in that revision or a later one.
-    const events = page.events.map((event) => {
-      if (!event || event.bundle !== undefined) return event;
-      const contact = contacts.get(viewerId, organizationId, event.contactId);
-      return contact && contact.rev >= event.rev ? { ...event, bundle: null } : event;
-    });
-    return { ...page, events };
+  protected fetchChanges({ organizationId }: Pass, cursor: string | null): Promise<Page> {
+    return this.services.api.require('sync', { organizationId, cursor, limit: CONTACT_SYNC_PAGE_SIZE });
+  }
+
+  /** The contact may have come live, though not what the viewer may do with it. */
+  protected override hasChange({ viewerId, organizationId }: Pass, event: ContactProjectionEvent | null) {
+    const { workspaceContactRepository: contacts } = this.services;
+    const contact = event && contacts.get(viewerId, organizationId, event.contactId);
+    return contact ? contact.rev >= event.rev : false;
   }
 
   protected applyChanges({ viewerId, organizationId }: Pass, page: Page, cursor: string | null): void {

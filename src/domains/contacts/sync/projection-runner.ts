@@ -87,6 +87,10 @@ export abstract class ProjectionRunner<Item, Page extends CatchUpPage<unknown>> 
   protected abstract openSnapshot(pass: Pass): Promise<Snapshot<Item>>;
   protected abstract fetchChanges(pass: Pass, cursor: string | null): Promise<Page>;
   protected abstract applyChanges(pass: Pass, page: Page, cursor: string | null): void;
+  /** Whether the copy already shows a change that came without some of its parts. */
+  protected hasChange(_pass: Pass, _event: Page['events'][number]): boolean {
+    return false;
+  }
   /** The repair code for a failed catch-up that a new baseline fixes; null for any other failure. */
   protected abstract repairCodeOf(failure: string): string | null;
   /** Audits the projection and handles a difference. */
@@ -214,6 +218,8 @@ export abstract class ProjectionRunner<Item, Page extends CatchUpPage<unknown>> 
     if (!pass.isLive()) return;
     const { code } = this.kind;
     let cursor = this.stateOf(pass)?.cursor ?? null;
+    /** Stays before the first change that lacks a part, so that the next run asks for it again. */
+    let completeUntil = cursor;
     let hasChanged = false;
     let emptyPages = 0;
     let gaps = 0;
@@ -222,15 +228,18 @@ export abstract class ProjectionRunner<Item, Page extends CatchUpPage<unknown>> 
         if (pages > MAX_CATCH_UP_PAGES) throw codedError(`${code}_SYNC_TOO_MANY_ITERATIONS`);
         const page = await this.fetchChanges(pass, cursor);
         if (!pass.isLive()) return;
-        if (!page.events.every(isWhole)) {
+        const incomplete = page.events.filter((event) => !isWhole(event));
+        if (incomplete.length > 0) {
+          if (++gaps < MAX_GAPS) continue;
           // The user's next change would be laid over a copy that lacks a colleague's.
-          if (++gaps === MAX_GAPS) throw codedError(`${code}_CURSOR_EXPIRED`);
-          continue;
+          if (!incomplete.every((event) => this.hasChange(pass, event)))
+            throw codedError(`${code}_CURSOR_EXPIRED`);
         }
         const next = page.nextCursor ?? cursor;
         const hasMoved = next !== cursor;
         if (page.events.length > 0 && !hasMoved) throw codedError(`${code}_SYNC_CURSOR_NOT_ADVANCING`);
-        this.applyChanges(pass, page, next);
+        if (incomplete.length === 0 && completeUntil === cursor) completeUntil = next;
+        this.applyChanges(pass, { ...page, events: page.events.filter(isWhole) }, completeUntil);
         hasChanged ||= page.events.length > 0;
         cursor = next;
         if (!page.tipCursor || cursor === page.tipCursor) return;

@@ -192,21 +192,19 @@ describe.each([
   });
 });
 
-it.each([
-  [1, 1],
-  [2, 2],
-])(
-  'misses the record of a change only if its contact is older (revision %i, %i baselines)',
-  async (at, baselines) => {
+it('waits for the record of a change that has come live, and loads all anew for one that has not', async () => {
+  const run = async (...events: object[]) => {
     const page = { ...tip, nextCursor: 'c2', tipCursor: 'c2' };
-    world.next.sync = Array(3).fill({ ...page, events: [eventOf('c', at, { bundle: undefined })] });
+    world.next.sync = events.map((event) => ({ ...page, events: [event] }));
     await world.sync.runContacts(org, viewer, world.token, () => true);
-    expect([world.count('snapshotStart'), world.contacts.getState(viewer, org)?.status]).toEqual([
-      baselines,
-      'SYNCED',
-    ]);
-  },
-);
+    const { status, cursor } = world.contacts.getState(viewer, org)!;
+    return [world.count('snapshotStart'), status, cursor];
+  };
+  const unreadable = (at: number) => Array(3).fill(eventOf('c', at, { bundle: undefined }));
+  expect(await run(...unreadable(1))).toEqual([1, 'SYNCED', 'c1']);
+  expect(await run(eventOf('c', 1, { bundle: bundleOf('c') }))).toEqual([1, 'SYNCED', 'c2']);
+  expect(await run(...unreadable(2))).toEqual([2, 'SYNCED', 'c1']);
+});
 
 it.each([
   ['sync', { ...tip, policyRevision: 'P2' }],

@@ -19,7 +19,7 @@ import type {
 
 const MAX_SNAPSHOT_PAGES = 10_000;
 const MAX_CATCH_UP_PAGES = 10_000;
-/** How often changes that came with gaps are asked for before all is loaded anew. */
+/** How often one run asks for changes that come with gaps, before it goes on without them or loads all anew. */
 const MAX_GAPS = 3;
 /** The rights may change again while the contacts are reloaded after a first change. */
 const MAX_REPAIRS = 2;
